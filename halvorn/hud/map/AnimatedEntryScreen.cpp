@@ -1,6 +1,7 @@
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -79,6 +80,20 @@ bool AnimatedEntryScreen::HasArrived() const {
          !(loader && loader->isLoading) && !(board && board->IsShown());
 }
 
+constexpr float kCalm = 2;  // seconds without a fight, before it comes
+
+/// Somebody is after him, or has hit him.
+static bool IsAttacked() {
+  constexpr float kJustNow = 1;  // seconds
+  const auto player = PlayerCharacter::Instance();
+  const auto health = player ? player->GetComponent<PlayerDamageHandler>() : nullptr;
+  if (health && health->lastHitTime > 0 && Time::time < health->lastHitTime + kJustNow) return true;
+  return std::ranges::any_of(LevelManager::Instance()->trackers, [](const auto& tracker) {
+    const auto body = tracker ? tracker->ownBody : nullptr;
+    return body && body->indicatorAnchor && body->indicatorAnchor->IsFighting();
+  });
+}
+
 void AnimatedEntryScreen::Update() {
   if (levelReady_ && HasArrived()) {
     levelReady_ = false;
@@ -98,7 +113,10 @@ void AnimatedEntryScreen::Update() {
       return PopOut();
     case State::Moving:
       if (Time::time > nextTime_) MoveView();
-      if (MayGo()) state_ = State::PoppingOut;
+      if (!MayGo()) return;
+      state_ = State::PoppingOut;
+      constexpr float kRead = 2;  // seconds
+      comesBack_ = Time::time < nextTime_ + kRead && IsAttacked();
   }
 }
 
@@ -128,23 +146,16 @@ void AnimatedEntryScreen::ShowNextEntry() {
   CentreOnLevel();
 }
 
-/// Somebody is after him, or has hit him.
-static bool IsAttacked() {
-  constexpr float kJustNow = 1;  // seconds
-  const auto player = PlayerCharacter::Instance();
-  const auto health = player ? player->GetComponent<PlayerDamageHandler>() : nullptr;
-  if (health && health->lastHitTime > 0 && Time::time < health->lastHitTime + kJustNow) return true;
-  return std::ranges::any_of(LevelManager::Instance()->trackers, [](const auto& tracker) {
-    const auto body = tracker ? tracker->ownBody : nullptr;
-    return body && body->indicatorAnchor && body->indicatorAnchor->IsFighting();
-  });
-}
-
+/// What is new is told at once; the card itself waits for a quiet moment.
 void AnimatedEntryScreen::Begin() {
   if (Time::time <= nextTime_) return;
   showDelay = 0;
-  state_ = IsAttacked() ? State::Hidden : State::PoppingIn;
-  if (chosen_.caption) FirstEncounterTracker::Instance()->Show(chosen_.caption, false, false);
+  if (const auto caption = std::exchange(chosen_.caption, {}))
+    FirstEncounterTracker::Instance()->Show(caption, false, false);
+  if (IsAttacked())
+    nextTime_ = Time::time + kCalm;
+  else
+    state_ = State::PoppingIn;
 }
 
 void AnimatedEntryScreen::PopIn() {
@@ -152,6 +163,8 @@ void AnimatedEntryScreen::PopIn() {
   if (!card->activeSelf()) {
     viewPosition = PlayerCharacter::Instance()->transform->Position();
     viewSize = arrivedSize;
+    const auto captions = OverlayCaptionPanel::Instance();
+    if (!captions || !captions->IsOverlayActive()) CentreOnLevel();  // what it waited for is told
     card->SetActive(true);
     badge->SetActive(!level->ItemsOf(WorldItemKind::Illusion).empty());
     countText->text = Text(level->kindOneTrackers.size() + level->kindZeroTrackers.size());
@@ -167,8 +180,11 @@ void AnimatedEntryScreen::PopIn() {
 
 void AnimatedEntryScreen::PopOut() {
   const float scale = card->transform->LocalScale().x - scaleSpeed * Time::deltaTime;
-  if (scale <= 0) return HideImmediate();
-  SetScale(scale);
+  if (scale > 0) return SetScale(scale);
+  HideImmediate();
+  if (!std::exchange(comesBack_, false)) return;
+  state_ = State::Waiting;
+  nextTime_ = Time::time + kCalm;
 }
 
 void AnimatedEntryScreen::HideImmediate() {

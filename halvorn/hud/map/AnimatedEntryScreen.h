@@ -21,7 +21,7 @@ enum class WorldItemKind;
 
 /// The card of a level that has just begun: a view from above, which flies to its middle, on to
 /// whatever is new to the player while that is being told of, and back. It is gone when all is
-/// said, or when a fight begins.
+/// said, or when a fight begins; it waits for the end of one.
 class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
  public:
   Ref<GameObject> card;
@@ -77,6 +77,7 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
   bool levelReady_ = false;
   bool centred_ = false;  ///< it flies to the middle of the level, not to a thing
   bool arrived_ = false, moving_ = false;
+  bool comesBack_ = false;  ///< a fight took it away before it could be read
   Vector3 target_;
   float travelSize_ = 200;
   float nextTime_ = 0;    ///< game time: when it pops in, and then moves

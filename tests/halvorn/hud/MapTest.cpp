@@ -1,4 +1,7 @@
+#include "engine/base/Time.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/tints/IconAtlas.h"
+#include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "tests/halvorn/Arena.h"
@@ -34,6 +37,26 @@ TEST_F(Map, IsUncoveredAsOneWalks) {
   EXPECT_FALSE(cover->IsRevealed(ahead));
   cover->SetVisible(false);
   EXPECT_TRUE(cover->IsRevealed(ahead));
+}
+
+TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
+  const auto card = world.Spawn("hud/entry-card")->GetComponent<AnimatedEntryScreen>();
+  const auto isHit = [&] { player->GetComponent<PlayerDamageHandler>()->lastHitTime = Time::time; };
+  isHit();
+  card->ShowNextEntry();
+  world.Run(1);
+  EXPECT_FALSE(card->IsShown());
+  world.Run(3);
+  EXPECT_TRUE(card->IsShown());
+  isHit();
+  world.Run(1);
+  EXPECT_FALSE(card->IsShown());
+  world.Run(3);
+  EXPECT_TRUE(card->IsShown());
+  world.Run(3);
+  EXPECT_FALSE(card->IsShown());
+  world.Run(5);
+  EXPECT_FALSE(card->IsShown()) << "once is enough";
 }
 
 TEST(IconAtlas, GivesEachIconAPartOfItsOwn) {
