@@ -33,8 +33,10 @@ void ObjectiveLine::Update() {
   const float alpha = state == State::None ? 0 : state == State::Failed ? kFailedAlpha : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
   if (objective) {
-    const float aim = HasNews(objective->ProgressText()) ? 1 : 0;
-    wholeness_ = Mathf::MoveTowards(wholeness_, aim, kPace * Time::unscaledDeltaTime);
+    const bool hasNews = HasNews(objective->ProgressText());
+    const bool isSilent = state == State::Pending && progress->text.empty();  // an empty ring
+    wholeness_ = Mathf::MoveTowards(wholeness_, hasNews || isSilent ? 1 : 0,
+                                    kPace * Time::unscaledDeltaTime);
     Fit();
   }
   if (state == state_ && (!objective || objective->title == shown_)) return;
