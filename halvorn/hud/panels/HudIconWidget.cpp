@@ -69,6 +69,11 @@ void HudIconWidget::ShowNumber(int number) {
   valueText->text = number > 1 ? Text(number) : "";
 }
 
+void HudIconWidget::Interrupt() {
+  constexpr float kMoment = 2;  // seconds
+  if (newsLeft_ > 0) newsLeft_ = std::max(newsLeft_, kMoment);
+}
+
 float HudIconWidget::SignWidth() const {
   constexpr float kBeside = 24;
   const float height = RectTransform::Of(*this)->Height();

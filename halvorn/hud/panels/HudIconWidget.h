@@ -46,6 +46,8 @@ class HudIconWidget : public Behaviour {
   /// What is new is told for a while that he can see it; what counts, as long as it does.
   bool HasNews() const { return !isPlain_ || newsLeft_ > 0; }
   void LetRead(float seconds) { newsLeft_ -= seconds; }
+  /// He can't see it; once he can, it stays for a moment, or it would only blink.
+  void Interrupt();
   float SignWidth() const;
   /// Canvas units from the upper right corner of the list. It goes there within a moment.
   void Stand(Vector2 place, bool isNamed);

@@ -140,9 +140,11 @@ void LevelStatusHud::Update() {
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
   const auto level = LevelManager::Instance();
   if (!level) return;
-  if (AreEntriesSeen())
-    for (const Transform* entry : entryParent->Children())
-      entry->GetComponentInChildren<HudIconWidget>(true)->LetRead(Time::deltaTime);
+  const bool areSeen = AreEntriesSeen();
+  for (const Transform* entry : entryParent->Children()) {
+    const auto icon = entry->GetComponentInChildren<HudIconWidget>(true);
+    areSeen ? icon->LetRead(Time::deltaTime) : icon->Interrupt();
+  }
   ShowChildren();  // one of several may have begun to count, or been taken
   SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),
              lastCountA_);
