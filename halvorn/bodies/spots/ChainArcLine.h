@@ -24,6 +24,8 @@ class ChainArcLine : public Behaviour {
   Ref<LineRenderer> line_;
   NodePath::Nodes path_;
   Vector3 target_;
+  Vector3 corner_;  ///< where it first bends
+  bool isShown_ = false;
   double nextSearchTime_ = 0;  ///< game time
 
   TYPE(ChainArcLine, Behaviour)

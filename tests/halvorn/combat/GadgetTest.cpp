@@ -222,8 +222,13 @@ TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
   ASSERT_TRUE(thread);
   world.Run(0.6f);
   EXPECT_EQ(thread->Path(), NodePath::Nodes({first, second}));
-  EXPECT_TRUE(thread->GetComponent<LineRenderer>()->enabled());
-  world.Run(15);
+  const auto& line = *thread->GetComponent<LineRenderer>();
+  EXPECT_TRUE(line.enabled());
+  EXPECT_GT(line.GetPosition(1).z, 29) << "nothing is in the way";
+  Box({0, 5, 15}, {39.2f, 30, 1});
+  world.Run(2);
+  EXPECT_NEAR(line.GetPosition(1).z, 0, 0.1f) << "round the wall";
+  world.Run(13);
   EXPECT_FALSE(thread);
 }
 
