@@ -22,7 +22,7 @@ void ChainArcLine::Awake() { line_ = GetComponent<LineRenderer>(); }
 static Ref<WorldItem> Wanted() {
   const auto level = LevelManager::Instance();
   if (!level) return {};
-  for (const WorldItemKind kind : {WorldItemKind::Objective})
+  for (const WorldItemKind kind : {WorldItemKind::Objective, WorldItemKind::Machine})
     for (WorldItem& item : Alive(level->ItemsOf(kind))) return &item;
   return {};
 }
