@@ -21,12 +21,12 @@ constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
 
 void JumpAbility::DetectLedge() {
   if (reachDistance == 0 || climbing_) return;
-  ledgeAvailable_ = !motor_->Grounded() && FindLedge();
+  constexpr float kStepsDown = 0.4f;  // seconds; who only does that before a wall doesn't mean it
+  ledgeAvailable_ = motor_->AirTime() > kStepsDown && FindLedge();
   const Vector3 way = transform->InverseTransformDirection(hub_->Velocity.Get());
-  constexpr float kAhead = 0.05f, kInAir = 1;  // metres a second; slower he is over a bump
+  constexpr float kAhead = 0.05f;  // metres a second
   // The wall below it stops whoever jumps right before it, or comes too low.
-  const bool wantsUp =
-      way.z > kAhead || (hub_->MoveInput.Get().y > 0.5f && std::abs(way.y) > kInAir);
+  const bool wantsUp = way.z > kAhead || hub_->MoveInput.Get().y > 0.5f;
   if (ledgeAvailable_ && wantsUp) hub_->LedgeClimb.TryActivate();
 }
 

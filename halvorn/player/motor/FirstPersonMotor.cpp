@@ -415,7 +415,8 @@ void FirstPersonMotor::FixedMove() {
   const bool isThrown = externalForce_.y >= hub.StepOffset.Get();
   if (grounded_ && throttle_.y <= 0.001f && !isThrown) {
     const float level = Vector2(moveDirection_.x, moveDirection_.z).Magnitude();
-    antiBumpOffset_ = std::max(hub.StepOffset.Get(), level);
+    constexpr float kTread = 0.4f;  // metres; whatever is lower he falls down to
+    antiBumpOffset_ = std::max(std::min(hub.StepOffset.Get(), kTread), level);
     moveDirection_ += Vector3::Down * antiBumpOffset_;
   }
   const Vector3 position = transform->Position();
@@ -445,6 +446,8 @@ void FirstPersonMotor::ProbeGround() {
   grounded_ = bool(groundHit_);
   if (grounded_) lastGroundedTime_ = Time::time;
 }
+
+double FirstPersonMotor::AirTime() const { return Time::time - lastGroundedTime_; }
 
 void FirstPersonMotor::ProbeHead() {
   headContact_ = false;

@@ -58,6 +58,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Vector3 SmoothPosition() const;  ///< where the eye should be
   Vector3 Velocity();              ///< metres per second
   bool Grounded() const { return grounded_; }
+  /// Seconds since he has stood; long ago for who has jumped.
+  double AirTime() const;
   /// Where he meets something within so many steps if he goes on as now; nothing if he doesn't.
   RaycastHit Landing(float steps) const;
   /// He falls, and nothing is below him or on his way soon enough: that fast, in metres a step, he

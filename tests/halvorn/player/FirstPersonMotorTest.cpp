@@ -263,6 +263,27 @@ TEST_F(Player, GlidesOverStairs) {
   }
 }
 
+/// He follows stairs, but isn't pulled down from a crate.
+TEST_F(Player, FallsFromWhatIsHigherThanAStep) {
+  for (const float height : {0.3f, 0.8f, 1.f, 1.2f, 1.6f}) {
+    const auto crate = Box({0, height / 2, 0}, {6, height, 6});
+    player->motor->SetPosition({0, height + 0.1f, 1});
+    world.Run(0.5f);
+    InputEvents::SetAction("MoveY");
+    float fastest = 0;
+    for (int frame = 0; frame < 80; ++frame) {
+      const float before = player->cameraRig->transform->Position().y;
+      world.Step();
+      fastest = std::max(fastest, 60 * (before - player->cameraRig->transform->Position().y));
+    }
+    InputEvents::SetAction("MoveY", 0);
+    EXPECT_LT(Position().y, 0.2f);
+    EXPECT_LT(fastest, 6.5f) << "metres a second, from " << height;
+    Object::Destroy(crate->gameObject);
+    world.Run(0.3f);
+  }
+}
+
 TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
   const auto run = [&](const char* what, float speed) {
     for (float delta : {1 / 30.f, 1 / 60.f, 1 / 144.f}) {

@@ -111,6 +111,15 @@ TEST_F(Ledges, AreReachedFromAnyDistance) {
   }
 }
 
+TEST_F(Ledges, AreNotMeantByWhoStepsDownBeforeThem) {
+  Ledge(2.5f);
+  Box({0, 0.5f, -3}, {8, 1, 6});
+  player->motor->SetPosition({0, 1.1f, -1.5f});
+  world.Run(0.3f);
+  Walk(1.5f);
+  EXPECT_LT(Position().y, 0.2f);
+}
+
 TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
   Ledge(3.5f);
   for (const std::string_view action : {"MoveY", "Descend", "Jump"}) {
