@@ -5,6 +5,8 @@
 #include <utility>
 
 #include "engine/base/Time.h"
+#include "halvorn/combat/projectiles/GrappleHook.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/level/rooms/Room.h"
@@ -26,6 +28,9 @@ void PlayerCharacter::MoveToPosition(Vector3 position) {
   // What he holds doesn't swing after him over that way.
   for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponModel>())
     weapon->SnapSprings(1, 1, 0.3f, 0.3f);
+  // Nor does it pull him back there.
+  for (const auto& hook : FindObjectsOfType<GrappleHook>()) hook->Release();
+  for (const auto& blade : FindObjectsOfType<ReturningThrownWeapon>()) blade->Catch();
   UpdateCurrentArea();
   if (const auto level = LevelManager::Instance()) {
     level->sleepOtherRooms = true;  // nobody sees what he has left behind

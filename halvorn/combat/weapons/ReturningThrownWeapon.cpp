@@ -193,7 +193,10 @@ void ReturningThrownWeapon::FlyBack(float seconds) {
 }
 
 void ReturningThrownWeapon::Catch() {
+  if (state_ == State::InHand || !hand_) return;
   state_ = State::InHand;
+  returnProgress_ = 1;
+  Hold(false);
   SoundEngine::StopAll(gameObject);
   DrawTrail(*this, false);
   transform->SetParent(hand_, false);

@@ -38,6 +38,7 @@ class ReturningThrownWeapon : public Behaviour {
   void Use();  ///< throws it, or calls it back
   void Throw();
   void Recall();
+  void Catch();  ///< it is in the hand at once
   bool IsOut() const { return state_ == State::FlyingOut || state_ == State::Stuck; }
   bool IsReturning() const { return state_ == State::FlyingBack; }
   float ReturnProgress() const { return returnProgress_; }  ///< 0 to 1; 1 in the hand
@@ -57,7 +58,6 @@ class ReturningThrownWeapon : public Behaviour {
   void Cut(Vector3 way, float length);
   void Stick(Ref<Transform> in);
   void FlyBack(float seconds);
-  void Catch();
   void Hold(bool slows);  ///< the player's fall
 
   State state_ = State::InHand;

@@ -287,6 +287,24 @@ TEST_F(WayToFire, SlowsHisLookNoLongerThanHeHoldsIt) {
   EXPECT_EQ(look.x, free.x);
 }
 
+TEST_F(WayToFire, PullsNobodyBackWhoIsTakenElsewhere) {
+  Box({0, 10, 31}, {20, 20, 2});
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    Take(weapon);
+    Aim({0, 10, 30});
+    InputEvents::SetAction("Fire1");
+    world.Run(1);
+    EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0) << weapon;
+    player->MoveToPosition({20, 0.1f, -20});
+    world.Run(1);
+    EXPECT_LT(Vector3::Distance(Position(), {20, 0, -20}), 8) << weapon << ": his own speed";
+    EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(1);
+  }
+}
+
 TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
   Take("weapons/lark");
   player->motor->SetPosition({0, 0.1f, 0});
