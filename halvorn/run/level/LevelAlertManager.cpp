@@ -133,7 +133,11 @@ void LevelAlertManager::UpdateIndicatorFlags() {
     ShowNotice(Localizer::Translate("All sealed ways are open", "Hud"));
   }
   if (hadBlind != hasKindEightItems) IndicatorChanged.Raise();
-  if (hasKindThreeItems) alertEndTime = Time::time - 0.01f;
+  if (hasKindThreeItems) CallOff();
+}
+
+void LevelAlertManager::CallOff() {
+  if (HasAlertTime()) alertEndTime = Time::time - 0.01f;  // else one would be seen to end
 }
 
 Ref<WorldItem> LevelAlertManager::SpawnFromRecord(const CollectedItemLink& link, bool quiet) {

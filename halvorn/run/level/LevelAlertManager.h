@@ -43,6 +43,7 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
   static Ref<WorldItem> SpawnFromRecord(const CollectedItemLink& link, bool quiet);
 
   bool HasAlertTime() const { return alertEndTime != 0; }
+  void CallOff();  ///< the alert that goes on, if there is one
   bool IsSuppressed() const;
   static bool IsPlayerSafe();
   static bool IsGameplayHalted();

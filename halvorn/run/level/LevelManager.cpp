@@ -178,7 +178,7 @@ void LevelManager::PrepareRooms() {
 
 void LevelManager::EndAlert() {
   LevelAlertManager::IndicatorChanged.Raise();
-  if (const auto alerts = LevelAlertManager::Instance()) alerts->alertEndTime = Time::time - 0.5;
+  if (const auto alerts = LevelAlertManager::Instance()) alerts->CallOff();
 }
 
 /// From a level that was played by itself.

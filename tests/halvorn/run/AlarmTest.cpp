@@ -157,6 +157,24 @@ TEST_F(Alarm, WakesSomeMachinesOnlyWhenTheMoonIsGone) {
   EXPECT_FALSE(machine->isStunned);
 }
 
+TEST_F(Alarm, IsCalledOffByAWebOnlyWhileThereIsOne) {
+  world.Spawn("props/web", {-9, 0, 20});
+  const auto take = [&](Vector3 place) {
+    const auto bell = world.Spawn("props/bell", place);
+    world.Run(0.1f);
+    bell->GetComponentInChildren<DamageableBody>()->Kill();
+    int frames = 0;
+    for (int frame = 0; frame < 10; ++frame) {
+      world.Step();
+      frames += alerts->HasAlertTime();
+    }
+    return frames;
+  };
+  EXPECT_EQ(take({9, 0, 20}), 0) << "or it would be announced, and end";
+  ASSERT_TRUE(Raise());
+  EXPECT_LT(take({9, 0, 30}), 3);
+}
+
 TEST_F(Alarm, OpensSealedWaysWithTheLastLock) {
   const auto door = Door(30);
   const auto first = world.Spawn("props/lock", {-9, 0, 20}),
