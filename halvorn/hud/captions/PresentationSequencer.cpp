@@ -28,6 +28,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/start/PauseController.h"
 #include "halvorn/start/PopupRequestQueue.h"
 
 namespace halvorn {
@@ -49,27 +50,30 @@ struct PresentationSequencer::Step {
   float longest = Mathf::kInfinity;  ///< seconds that it is told for, done or not
 };
 
-static bool Fires(std::string_view action) { return InputManager::Player()->GetButtonDown(action); }
+/// Whoever clicks in a menu, or closes it by that, hasn't fired.
+bool PresentationSequencer::Fires(std::string_view action) const {
+  return !wasPaused_ && !PauseController::IsPlayerPaused() &&
+         InputManager::Player()->GetButtonDown(action);
+}
 
-/// A machine stands before him, and he sees it.
+/// A machine stands before him, and he sees it, whatever hall it has come from.
 static bool MeetsMachine(const PlayerCharacter& player) {
   constexpr float kNear = 35, kAside = 40;  // metres, degrees
-  const auto room = player.GetCurrentRoom();
   const Transform& eye = *player.cameraRig->transform;
-  return room && std::ranges::any_of(room->bodies, [&](const auto& body) {
-           if (!body || body->kind != BodyKind::Machine || !body->IsAlive()) return false;
-           const Vector3 place = body->GetAimTransform()->Position();
-           const Vector3 way = place - eye.Position();
-           return way.Magnitude() < kNear && Vector3::Angle(eye.Forward(), way) < kAside &&
-                  !Physics::Linecast(eye.Position(), place, kSolidLayers);
-         });
+  return std::ranges::any_of(LevelManager::Instance()->allBodies, [&](const auto& body) {
+    if (!body || body->kind != BodyKind::Machine || !body->IsAlive()) return false;
+    const Vector3 place = body->GetAimTransform()->Position();
+    const Vector3 way = place - eye.Position();
+    return way.Magnitude() < kNear && Vector3::Angle(eye.Forward(), way) < kAside &&
+           !Physics::Linecast(eye.Position(), place, kSolidLayers);
+  });
 }
 
 const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
     {"IntroductionFire", &CaptionSettings::introductionFire, MeetsMachine,
-     [](const PlayerCharacter&) { return Fires("Fire1"); }},
+     [](const PlayerCharacter&) { return Instance()->Fires("Fire1"); }},
     {"IntroductionOtherHand", &CaptionSettings::introductionOtherHand, MeetsMachine,
-     [](const PlayerCharacter&) { return Fires("Fire2"); }},
+     [](const PlayerCharacter&) { return Instance()->Fires("Fire2"); }},
     {"IntroductionDash", &CaptionSettings::introductionDash,
      [](const PlayerCharacter&) { return true; },
      [](const PlayerCharacter& player) { return player.IsDashGliding(); }},
@@ -229,6 +233,7 @@ void PresentationSequencer::Update() {
   if (IsSpecialLevelKind() || !isThere || !LevelManager::CanAct()) return;
   WatchAlarm();
   TeachNextStep();
+  wasPaused_ = PauseController::IsPlayerPaused();
 }
 
 void PresentationSequencer::WatchAlarm() {

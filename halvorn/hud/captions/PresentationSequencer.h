@@ -53,6 +53,7 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
   void OnFilmEnded(bool skipped);
   void BringToLevel();
   bool IsBusy() const;
+  bool Fires(std::string_view action) const;
   void TeachNextStep();
   void WatchAlarm();
   void ShowSteps();
@@ -60,7 +61,8 @@ class PresentationSequencer : public SingletonBehaviour<PresentationSequencer> {
 
   bool isOn_ = false;  ///< there is still something to tell
   bool filmDone_ = false, beginTold_ = false, alarmTold_ = false, stepTold_ = false;
-  float readyTime_ = 0;  ///< game time; nothing is said before
+  bool wasPaused_ = false;  ///< in the last frame
+  float readyTime_ = 0;     ///< game time; nothing is said before
   int step_ = 0;
   float stepTime_ = 0;  ///< game time at which it was told
 

@@ -1,5 +1,7 @@
 #include "halvorn/hud/prompts/ButtonHint.h"
 
+#include <utility>
+
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/input/InputPlayer.h"
@@ -10,6 +12,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/start/PauseController.h"
 
 namespace halvorn {
 
@@ -28,7 +31,10 @@ void ButtonHint::Update() {
   constexpr float kPace = 5;  // a second
   group->SetAlpha(
       Mathf::MoveTowards(group->Alpha(), isShown_ ? 1 : 0, kPace * Time::unscaledDeltaTime));
-  if (isShown_ && LevelManager::CanAct() && !HudManager::IsInputBlocked() &&
+  // Whoever clicks in a menu, or closes it by that, hasn't fired.
+  const bool isPaused = PauseController::IsPlayerPaused();
+  const bool isFree = !std::exchange(wasPaused_, isPaused) && !isPaused;
+  if (isShown_ && isFree && LevelManager::CanAct() && !HudManager::IsInputBlocked() &&
       InputManager::Player()->GetButtonDown(key->actionName))
     saves->profile.MarkSeen(known);
 }

@@ -27,6 +27,7 @@ class ButtonHint : public Behaviour {
 
  private:
   bool isShown_ = false;
+  bool wasPaused_ = false;  ///< in the last frame
 
   TYPE(ButtonHint, Behaviour)
 };
