@@ -1,11 +1,16 @@
 #include "halvorn/player/PlayerArrivalPoint.h"
 
+#include <algorithm>
+
+#include "engine/physics/CharacterController.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -29,8 +34,31 @@ static void TakePlayerTo(Vector3 place) {
   if (!isOutside) PlayerStateZone::ReturnToPlay();
 }
 
+/// As near there as he fits: below a ceiling, and before a gap that is too low for him.
+static Vector3 FindRoom(Vector3 place) {
+  constexpr float kStep = 0.3f, kRadius = 0.35f, kAbove = 0.05f;  // metres
+  constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const float height = player.motor->Controller()->height + kAbove;
+  const Vector3 knees = place + Vector3::Up / 2, head = place + Vector3::Up * (height - kRadius);
+  if (!Physics::CheckCapsule(knees, head, kRadius, kSeen)) return place;
+
+  const Vector3 here = player.transform->Position(), back = here + Vector3::Up / 2 - place;
+  for (float way = 0; way < back.Magnitude(); way += kStep) {
+    const Vector3 spot = place + back.Normalized() * way;
+    const auto roomTo = [&](Vector3 side) {
+      const RaycastHit hit = Physics::SphereCast(spot, kRadius, side, height, kSeen);
+      return kRadius + (hit ? hit.distance : height);
+    };
+    const float above = roomTo(Vector3::Up);
+    if (above + roomTo(Vector3::Down) >= height && !Physics::CheckSphere(spot, kRadius, kSeen))
+      return spot + Vector3::Down * std::max(0.f, height - above);
+  }
+  return here;
+}
+
 void PlayerArrivalPoint::Start() {
-  TakePlayerTo(transform->Position());
+  TakePlayerTo(FindRoom(transform->Position()));
   if (const auto effect = GetComponent<EffectRelay>()) effect->Trigger();
   Destroy(this);
 }

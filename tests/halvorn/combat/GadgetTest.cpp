@@ -186,6 +186,30 @@ TEST_F(Gadget, TakesThePlayerToWhereItLies) {
   EXPECT_NEAR(Position().y, 0, 0.1f);
 }
 
+TEST_F(Gadget, TakesNobodyThroughACeiling) {
+  LayerUtility::IgnoreLayerPairs();
+  Take("gadgets/flea");
+  Box({0, 5.2f, 10}, {30, 0.4f, 30});
+  Aim({0, 8, 4});
+  Use();
+  world.Run(0.35f);  // it is up there
+  Use();
+  world.Run(1);
+  EXPECT_GT(Position().z, 3);
+  EXPECT_NEAR(Position().y, 0, 0.2f);
+
+  player->motor->SetPosition({0, 0.1f, -20});
+  Box({0, 1.2f, -5}, {30, 0.4f, 20});  // room for it, but not for him
+  Aim({0, 0.9f, -15});
+  world.Run(1);
+  Use();
+  world.Run(3);
+  Use();
+  world.Run(1);
+  EXPECT_GT(Position().z, -19);
+  EXPECT_NEAR(Position().y, 0, 0.2f) << "he stands before it, not on top";
+}
+
 TEST_F(Gadget, CountsForAllToSee) {
   const auto charge = world.Create<CountdownCharge>();
   charge->countdown = 5;
