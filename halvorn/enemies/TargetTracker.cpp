@@ -138,6 +138,12 @@ void TargetTracker::PickNearestBody() {
   }
 }
 
+/// Whom a gadget hides is out of sight, wherever he stands: it fires no more, and gives up in time.
+bool TargetTracker::IsHidden(const GameObject& object) const {
+  const auto player = object.transform->Root()->GetComponent<PlayerCharacter>();
+  return player && player->noiseSuppressed && !ignoresPlayerHiding;
+}
+
 void TargetTracker::CheckSight() {
   if (alwaysSeesPlayer) {
     lineClear = hasSight = true;
@@ -145,7 +151,8 @@ void TargetTracker::CheckSight() {
   }
   if (Time::time <= nextCheckTime_) return;
   nextCheckTime_ = Time::time + checkInterval;
-  lineClear = hasSight = true;
+  lineClear = hasSight = !IsHidden(*target);
+  if (!hasSight) return;
   const Vector3 way = TargetPoint() - eye->Position();
   const auto own = transform->Root(), others = target->transform->Root();
   for (const RaycastHit& hit : Physics::RaycastAll(eye->Position(), way, way.Magnitude() * 0.9f)) {

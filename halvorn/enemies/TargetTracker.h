@@ -58,6 +58,7 @@ class TargetTracker : public StunPart {
   void Acquire();
   bool SeesPlayer(const PlayerCharacter& player) const;
   void PickNearestBody();
+  bool IsHidden(const GameObject& object) const;
   void CheckSight();
   void TurnHead();
   void TintMark();

@@ -127,6 +127,23 @@ TEST_F(Gadget, HidesWhoDoesNotFire) {
   EXPECT_FALSE(player->noiseSuppressed);
 }
 
+TEST_F(Gadget, HidesFromThoseWhoFightHim) {
+  world.Spawn("enemies/gunner/gunner", {0, 0.1f, 18});
+  const auto isHurt = [&] {
+    player->damageHandler->ResetHealth();
+    const float whole = player->damageHandler->health;
+    world.Run(6);
+    return player->damageHandler->health < whole;
+  };
+  world.Step();
+  player->MakeNoise(60);
+  EXPECT_TRUE(isHurt());
+  Take("gadgets/moth");
+  Use();
+  world.Run(1);  // what was in the air has landed
+  EXPECT_FALSE(isHurt());
+}
+
 TEST_F(Gadget, HidesAWeaponThatChargesOnMeanwhile) {
   const auto hand = player->GetEquipSlot(0);
   hand->EquipPrimary(Resources::Load<WeaponItem>("weapons/cicada"));
