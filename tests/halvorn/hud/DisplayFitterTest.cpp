@@ -45,7 +45,7 @@ class Display : public Arena {
     world.Create<SaveFiles>();
     world.Create<SaveManager>();
     choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");
-    for (const char* wish : {"unhurt", "in-time", "empty-halls"})
+    for (const char* wish : {"unhurt", "in-time", "no-healing"})
       choice.modifiers.emplace_back(
           choice, Resources::Load<RunModifierDefinition>(Text("objectives/", wish)));
     level->levelChoice = &choice;
@@ -186,6 +186,10 @@ TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
   EXPECT_LT(width(), whole / 3);
   EXPECT_FALSE(button->IsShown());
   EXPECT_TRUE(hud->weaponPanel2->GetComponentInChildren<ButtonHint>()->IsShown());
+  world.Run(3);
+  for (const auto& wish : hud->GetComponentsInChildren<ObjectiveLine>())
+    EXPECT_NE(wish->progress->text.empty(), wish->title->color.a == 0)
+        << wish->title->text << " tells its name or what it counts";
 }
 
 }  // namespace
