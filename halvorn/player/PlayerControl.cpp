@@ -172,7 +172,9 @@ void PlayerCharacter::Vibrate(float strength, float seconds) {
   for (int motor : {0, 1}) InputManager::Player()->SetVibration(motor, strength, seconds);
 }
 
-float PlayerCharacter::NoiseFactor() const { return std::clamp(1 - noiseReduction, 0.f, 4.f); }
+float PlayerCharacter::NoiseFactor() const {
+  return noiseSuppressed ? 0 : std::clamp(1 - noiseReduction, 0.f, 4.f);
+}
 
 void PlayerCharacter::MakeNoise(float radius) {
   if (noiseSuppressed) return;

@@ -127,6 +127,20 @@ TEST_F(Gadget, HidesWhoDoesNotFire) {
   EXPECT_FALSE(player->noiseSuppressed);
 }
 
+TEST_F(Gadget, LetsNobodyHearWhomItHides) {
+  const auto machine = world.Create<TargetTracker>({0, 1, -8});  // looks the other way
+  machine->transform->SetRotation(Quaternion::Euler(0, 180, 0));
+  world.Step();
+  Take("gadgets/moth");
+  Use();
+  Hold("Jump", 0.2f);
+  Walk(1);
+  EXPECT_FALSE(machine->target);
+  world.Run(CloakField::Current()->duration);
+  Hold("Jump", 0.2f);
+  EXPECT_TRUE(machine->target);
+}
+
 TEST_F(Gadget, HidesFromThoseWhoFightHim) {
   world.Spawn("enemies/gunner/gunner", {0, 0.1f, 18});
   const auto isHurt = [&] {
