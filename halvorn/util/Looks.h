@@ -11,6 +11,10 @@ namespace halvorn {
 struct Looks {
   static RandomStream& Chance() { return *chance_; }
 
+  /// Metres that something there may measure. What is larger and flies past right before the eye
+  /// flashes over most of the picture, and many such flashes can bring on a seizure.
+  static float MostSizeAt(Vector3 place);
+
  private:
   static inline Static<RandomStream> chance_;
 };

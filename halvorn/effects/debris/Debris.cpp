@@ -17,6 +17,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
 #include "halvorn/effects/pools/EffectPool.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -113,6 +114,7 @@ void Debris::Throw(const MeshRenderer& from, const MeshPiece& piece, Vector3 blo
   body->SetVelocity(velocity);
   body->SetAngularVelocity(chance_.insideUnitSphere() * spin);
   flying_.push_back({object, body, place, Time::time, 0, Longest(size)});
+  KeepSmall(flying_.back());
 }
 
 void Debris::Sound(Ref<AudioClip> clip, Vector3 place, float length) {
@@ -174,6 +176,7 @@ void Debris::Update() {
     if (const Ref<Mesh> next = wholes_[prepared_++]) PiecesOf(*next);
   std::erase_if(flying_, [&](Piece& piece) {
     if (!piece.object) return true;
+    KeepSmall(piece);
     if (!IsStill(piece) && Time::time - piece.since < longestFlight) return false;
     Rest(piece);
     lying_.push_back(piece);
@@ -183,6 +186,14 @@ void Debris::Update() {
   for (int i = 0; i < tooMany; ++i)
     lying_[i].since = Mathf::Min(lying_[i].since, Time::time - lieTime);
   std::erase_if(lying_, [&](const Piece& piece) { return !piece.object || !Sink(piece); });
+}
+
+void Debris::KeepSmall(Piece& piece) {
+  const float most = Looks::MostSizeAt(piece.object->transform->Position());
+  if (piece.length <= most) return;
+  const Vector3 scale = piece.object->transform->LocalScale();
+  piece.object->transform->SetLocalScale(scale * (most / piece.length));
+  piece.length = most;
 }
 
 bool Debris::IsStill(Piece& piece) const {
