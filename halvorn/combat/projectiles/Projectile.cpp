@@ -27,6 +27,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/Looks.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -302,10 +303,16 @@ void Projectile::Update() {
   if (!body_) Fly(seconds);
 }
 
-/// Or it would fill the picture of who has just fired it. On his weapon it swells until it leaves.
+/// Or it would fill the picture of who has just fired it, or whom it flies at. On his weapon it
+/// swells until it leaves.
 void Projectile::Grow() {
   constexpr float kTime = 0.15f, kRipe = 0.4f;  // seconds; of its size
-  if (flight_.isGrown) return;
+  if (flight_.isGrown) {
+    if (body_ || !owner_ || owner_->isPlayerBody) return;
+    // Half as wide as single things may be, as many fly at once.
+    const float most = Looks::MostSizeAt(transform->Position()) / (4 * radius);
+    return transform->SetLocalScale(flight_.scale * Mathf::Min(most, 1.f));
+  }
   const auto grow = [this](float from, float to, float part) {
     transform->SetLocalScale(flight_.scale * Mathf::Lerp(from, to, part));
   };
