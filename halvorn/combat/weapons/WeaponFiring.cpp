@@ -1,5 +1,6 @@
 // How a shot leaves a weapon.
 #include "engine/base/Random.h"
+#include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Physics.h"
@@ -22,6 +23,7 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/lighting/lamps/LightIntensityFade.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/RunRecord.h"
@@ -415,6 +417,16 @@ void WeaponController::ShowShot(WeaponItem& weapon) {
     eye.AddForce2(Looks::Chance().onUnitSphere() * (weapon.shakePerShot * 0.75f + shakeHeat_));
 }
 
+/// How much a shot of the player's lights the place. Those that follow each other quickly, from
+/// whichever hand, hardly do: near a wall, the whole picture would flash more often than is safe.
+static float ShareOfLight() {
+  constexpr float kRest = 0.8f;  // real seconds; after them it does in full
+  static Static<float> lastTime;
+  const float now = Time::unscaledTime;
+  const float rest = Mathf::Clamp01((now - std::exchange(*lastTime, now)) / kRest);
+  return rest * rest * rest;
+}
+
 void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
   if (!weapon.muzzleEffectPrefab || Time::time <= nextMuzzleEffectTime_) return;
   nextMuzzleEffectTime_ = Time::time + weapon.muzzleEffectInterval;
@@ -424,6 +436,8 @@ void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
   flash->SetLocalRotation(Quaternion::Identity);
   flash->SetLocalScale(weapon.muzzleEffectPrefab->transform->LocalScale() *
                        Looks::Chance().Range(0.6f, 1.2f));
+  if (const auto light = flash->GetComponentInChildren<LightIntensityFade>(); light && isPlayer_)
+    light->Restart(ShareOfLight());
 }
 
 void WeaponController::TellPlayer(const WeaponItem& weapon) {

@@ -10,11 +10,14 @@ DESCRIBE(LightIntensityFade, FIELDS(fadeDuration, startDelay, targetIntensity, d
 
 void LightIntensityFade::Awake() {
   light_ = GetComponent<Light>();
-  startIntensity_ = light_->intensity;
+  ownIntensity_ = light_->intensity;
 }
 
-void LightIntensityFade::OnEnable() {
+void LightIntensityFade::OnEnable() { Restart(1); }
+
+void LightIntensityFade::Restart(float share) {
   elapsed_ = 0;
+  startIntensity_ = ownIntensity_ * share;
   delayLeft_ = startDelay;
   light_->intensity = startIntensity_;
   if (startDelay > 0) light_->SetEnabled(false);

@@ -17,6 +17,9 @@ class LightIntensityFade : public Behaviour {
   float targetIntensity = 0;     ///< from the one that the light has at first
   bool destroyWhenDone = false;  ///< the whole object
 
+  /// Begins anew from a share of its light, until it is enabled again.
+  void Restart(float share);
+
  protected:
   void Awake() override;
   void OnEnable() override;
@@ -24,7 +27,7 @@ class LightIntensityFade : public Behaviour {
 
  private:
   Ref<Light> light_;
-  float startIntensity_ = 0;
+  float ownIntensity_ = 0, startIntensity_ = 0;
   float elapsed_ = 0;
   float delayLeft_ = 0;
 

@@ -1,4 +1,5 @@
 #include "engine/base/Random.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
@@ -49,6 +50,26 @@ TEST_F(WayToFire, LeavesTheSameChanceHoweverTheViewShakes) {
     world.Run(1);
   }
   EXPECT_EQ(chances[0], chances[1]);
+}
+
+TEST_F(WayToFire, LightsThePlaceInFullOnlyAfterARest) {
+  const auto hand = Take("weapons/finch");
+  const auto shoot = [&] {
+    Fire(1 / 60.f);
+    float brightest = 0;
+    for (const auto& light : hand->muzzlePoint->GetComponentsInChildren<Light>())
+      brightest = std::max(brightest, light->intensity);
+    return brightest;
+  };
+  world.Run(1);
+  const float first = shoot();
+  EXPECT_GT(first, 1);
+  for (int shot = 0; shot < 3; ++shot) {
+    world.Run(0.3f);
+    EXPECT_LT(shoot(), first / 10);
+  }
+  world.Run(1);
+  EXPECT_FLOAT_EQ(shoot(), first);
 }
 
 TEST_F(WayToFire, GrabsCarriesAndThrowsThroughNoWall) {
