@@ -63,14 +63,22 @@ void PlayerArrivalPoint::Start() {
   Destroy(this);
 }
 
+/// The middle of a door is high above its sill.
+static Vector3 Below(Vector3 place) {
+  constexpr float kHigh = 8;  // metres
+  const RaycastHit ground =
+      Physics::Raycast(place, Vector3::Down, kHigh, FirstPersonMotor::kCollisionMask);
+  return ground ? ground.point : place;
+}
+
 void RandomDeviceTeleporter::Start() {
   SoundEventManager::PostEvent(arrivalSound, gameObject);
   std::vector<Ref<Transform>> doors;
   for (const InteractableDevice& device : Alive(LevelManager::Instance()->devices))
     if (!device.IsSpent() && device.navNode) doors.push_back(device.navNode->transform);
   if (const auto door = SharedHelpers::RandomElement(doors)) {
-    TakePlayerTo(door->Position());
     PlayerCharacter::Instance()->TeleportToTransform(door, door);
+    TakePlayerTo(Below(door->Position()));
   }
   Destroy(this);
 }

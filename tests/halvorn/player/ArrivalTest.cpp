@@ -43,11 +43,12 @@ TEST_F(Arrival, FindsAnyDoorThereIs) {
   world.Step();
   EXPECT_LT(Position().Magnitude(), 0.1f) << "there is none";
   auto door = world.Create<InteractableDevice>({0, 0, 30});
-  door->navNode = world.Create<NavNode>({0, 0.1f, 30});
+  door->navNode = world.Create<NavNode>({0, 4, 30});
   world.Step();
   world.Create<RandomDeviceTeleporter>();
   world.Step();
   EXPECT_NEAR(Position().z, 30, 0.1f);
+  EXPECT_LT(Position().y, 0.2f) << "on its sill";
 }
 
 }  // namespace
