@@ -69,13 +69,15 @@ bool ObjectiveLine::HasNews(const std::string& told) {
 /// Its plate is as wide as the words need.
 void ObjectiveLine::Fit() {
   constexpr float kBetween = 16, kShown = 0.6f;  // canvas units; of the way
+  constexpr float kPace = 300;                   // canvas units a second
   const auto plate = RectTransform::Of(*this);
   if (edges_ == 0) edges_ = plate->Width() - RectTransform::Of(*title)->Width();
   const float counted = progress->text.empty() ? 0 : progress->PreferredSize().x;
   const float between = progress->text.empty() ? 0 : kBetween;
   const float whole = title->PreferredSize().x + between + counted;
   const float least = progress->text.empty() ? plate->Height() - edges_ : counted;
-  plate->SetSize(Axis::Horizontal, edges_ + Mathf::Lerp(least, whole, wholeness_));
+  least_ = Mathf::MoveTowards(least_, least, kPace * Time::unscaledDeltaTime);
+  plate->SetSize(Axis::Horizontal, edges_ + Mathf::Lerp(least_, whole, wholeness_));
   title->color.a = Mathf::InverseLerp(kShown, 1, wholeness_);
 }
 

@@ -39,6 +39,7 @@ class ObjectiveLine : public Behaviour {
   std::string shown_;             ///< its title
   float edges_ = 0;               ///< of its plate: canvas units that no words take
   float wholeness_ = 1;           ///< 0 without its title, 1 with it
+  float least_ = 0;               ///< canvas units that its words take without the title
   float newsEnd_ = 0, told_ = 0;  ///< game time: until when it is new, and when it was told last
 
   TYPE(ObjectiveLine, Behaviour)
