@@ -62,6 +62,9 @@ void SizeWindow() {
   }
   const int width = static_cast<int>(screen.width / density);
   const int height = static_cast<int>(screen.height / density);
+  int widthBefore = 0, heightBefore = 0;
+  SDL_GetWindowSize(screen.window, &widthBefore, &heightBefore);
+  if (width == widthBefore && height == heightBefore) return;  // it stays where he has put it
   SDL_SetWindowSize(screen.window, width, height);
   SDL_SetWindowPosition(screen.window, room.x + (room.w - width) / 2,
                         room.y + (room.h - height) / 2);
