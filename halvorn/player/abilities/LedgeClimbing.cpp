@@ -21,7 +21,7 @@ constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
 
 void JumpAbility::DetectLedge() {
   if (reachDistance == 0 || climbing_) return;
-  constexpr float kStepsDown = 0.4f;  // seconds; who only does that before a wall doesn't mean it
+  constexpr float kStepsDown = 0.55f;  // seconds; who only does that before a wall doesn't mean it
   ledgeAvailable_ = motor_->AirTime() > kStepsDown && FindLedge();
   const Vector3 way = transform->InverseTransformDirection(hub_->Velocity.Get());
   constexpr float kAhead = 0.05f;  // metres a second

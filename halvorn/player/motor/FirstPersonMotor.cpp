@@ -405,20 +405,32 @@ void FirstPersonMotor::UpdateOutOfControl() {
 
 // ---- The move ----------------------------------------------------------------------------------
 
+/// Down to the next stair or along a slope. Nothing where he runs off the end of the ground, or he
+/// would be pulled round its edge before he falls.
+float FirstPersonMotor::PressToGround() {
+  const float step = Hub()->StepOffset.Get();
+  const Vector3 way = SpatialMath::Flatten(moveDirection_), next = StepOf(way);
+  const Vector3 from = transform->Position() + next + Vector3::Up * step;
+  const float reach = 2 * step + kSkinWidth + next.Magnitude();
+  constexpr float kOff = 2;  // metres a second; who rolls off an edge slower would touch it again
+  const float off = Vector3::Dot(next, SpatialMath::Flatten(GroundNormal()).Normalized());
+  const bool rolls = off > 0 && off < kOff * Time::deltaTime;
+  if (!rolls && !Physics::Raycast(from, Vector3::Down, reach, kCollisionMask)) return 0;
+
+  constexpr float kTread = 0.48f;  // metres, however slow time is
+  return std::max(std::min(step, kTread) / StepOf(Vector3::Up).y, way.Magnitude());
+}
+
 void FirstPersonMotor::FixedMove() {
   PlayerEventHubBase& hub = *Hub();
   const bool hasStood = grounded_;  // perhaps on a crate that has burst since
   moveDirection_ = throttle_ + externalForce_ + Vector3::Up * fallSpeed_;
 
   // Pressed to the ground, the body follows slopes and steps instead of hopping off them.
-  antiBumpOffset_ = 0;
   const bool isThrown = externalForce_.y >= hub.StepOffset.Get();
-  if (grounded_ && throttle_.y <= 0.001f && !isThrown) {
-    const float level = Vector2(moveDirection_.x, moveDirection_.z).Magnitude();
-    constexpr float kTread = 0.4f;  // metres; whatever is lower he falls down to
-    antiBumpOffset_ = std::max(std::min(hub.StepOffset.Get(), kTread), level);
-    moveDirection_ += Vector3::Down * antiBumpOffset_;
-  }
+  const bool isOnFoot = grounded_ && throttle_.y <= 0.001f && !isThrown;
+  antiBumpOffset_ = isOnFoot ? PressToGround() : 0;
+  moveDirection_ += Vector3::Down * antiBumpOffset_;
   const Vector3 position = transform->Position();
   predictedPosition_ = position + StepOf(moveDirection_);
 

@@ -132,6 +132,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   float Pull() const;  ///< what gravity adds to the fall in each step
   Vector3 WayWithin(float steps) const;
+  float PressToGround();
   void ProbeGround();
   void ProbeHead();
   void LeaveGround();

@@ -284,6 +284,40 @@ TEST_F(Player, FallsFromWhatIsHigherThanAStep) {
   }
 }
 
+/// Neither pulled round the edge before he falls, nor, in slow time, thrown off each stair.
+TEST_F(Player, LeavesTheGroundOnlyWhereItEnds) {
+  const auto& eye = player->cameraRig->transform;
+  const auto edge = Box({0, 2, 0}, {60, 4, 6});
+  player->motor->SetPosition({0, 4.1f, -2});
+  world.Run(0.5f);
+  InputEvents::SetAction("MoveY");
+  float speed = 0, leap = 0;
+  for (int frame = 0; frame < 60 && Position().y > 1; ++frame) {
+    const float before = eye->Position().y;
+    world.Step();
+    const float now = 60 * (eye->Position().y - before);
+    leap = std::max(leap, std::abs(now - std::exchange(speed, now)));
+  }
+  EXPECT_GT(Position().z, 3);
+  EXPECT_LT(leap, 1) << "metres a second, from one frame to the next";
+  Object::Destroy(edge->gameObject);
+
+  constexpr int kStairs = 20;
+  for (int i = 0; i <= kStairs; ++i)
+    Box({0, 0.16f * (kStairs - i), 20 + 0.49f * i}, {20, 0.32f * (kStairs - i), 0.49f});
+  player->motor->SetPosition({0, 0.32f * kStairs + 0.1f, 20});
+  TimeScaleUtility::SetTimeScale(0.3f);
+  int inAir = 0;
+  for (int frame = 0; frame < 300 && Position().z < 28; ++frame) {
+    world.Step();
+    inAir += frame > 30 && !player->motor->Grounded();
+  }
+  TimeScaleUtility::SetTimeScale(1);
+  InputEvents::SetAction("MoveY", 0);
+  EXPECT_GT(Position().z, 28);
+  EXPECT_EQ(inAir, 0);
+}
+
 TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
   const auto run = [&](const char* what, float speed) {
     for (float delta : {1 / 30.f, 1 / 60.f, 1 / 144.f}) {
