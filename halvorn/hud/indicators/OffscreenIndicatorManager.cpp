@@ -213,28 +213,35 @@ bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
   return target.body && (target.body == next_ || (areFew_ && Counts(target.body->tracker.Get())));
 }
 
-/// Where nobody is left, the nearest machine elsewhere shows where to go.
+/// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
+/// any.
 void OffscreenIndicatorManager::ShowTheWayOn() {
-  const auto isMachine = [](const IndicatorTarget* target) {
-    return target->body && Counts(target->body->tracker.Get());
-  };
-  if (std::ranges::any_of(targets_, isMachine)) {
+  Scratch<std::vector<Ref<StunnableBody>>> here;
+  for (const IndicatorTarget* target : targets_) {
+    if (!target->body || !Counts(target->body->tracker.Get())) continue;
+    here->push_back(target->body);
+    if (!target->IsFighting()) continue;
     next_ = {};
     return;
   }
-  if (!next_ || !next_->IsAlive()) {
+  const bool isElsewhere = !here->empty() && std::ranges::find(*here, next_) == here->end();
+  if (!next_ || !next_->IsAlive() || isElsewhere) {
     const Vector3 player = PlayerCharacter::Instance()->transform->Position();
     float least = Mathf::kInfinity;
     next_ = {};
-    for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers)) {
-      const float distance = Vector3::Distance(tracker.transform->Position(), player);
-      const bool isLeft = Counts(&tracker) && tracker.ownBody && tracker.ownBody->IsAlive();
-      if (!isLeft || distance >= least) continue;
+    const auto consider = [&](const Ref<StunnableBody>& body) {
+      if (!body || !body->IsAlive()) return;
+      const float distance = Vector3::Distance(body->transform->Position(), player);
+      if (distance >= least) return;
       least = distance;
-      next_ = tracker.ownBody;
-    }
+      next_ = body;
+    };
+    for (const auto& body : *here) consider(body);
+    if (here->empty())
+      for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
+        if (Counts(&tracker)) consider(tracker.ownBody);
   }
-  if (next_) AddBody(*next_);
+  if (next_ && here->empty()) AddBody(*next_);
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.
