@@ -410,12 +410,17 @@ void FirstPersonMotor::UpdateOutOfControl() {
 float FirstPersonMotor::PressToGround() {
   const float step = Hub()->StepOffset.Get();
   const Vector3 way = SpatialMath::Flatten(moveDirection_), next = StepOf(way);
-  const Vector3 from = transform->Position() + next + Vector3::Up * step;
-  const float reach = 2 * step + kSkinWidth + next.Magnitude();
-  constexpr float kOff = 2;  // metres a second; who rolls off an edge slower would touch it again
-  const float off = Vector3::Dot(next, SpatialMath::Flatten(GroundNormal()).Normalized());
+  const auto goesOn = [&](Vector3 ahead) {
+    const Vector3 from = transform->Position() + ahead + Vector3::Up * step;
+    const float reach = 2 * step + kSkinWidth + next.Magnitude();
+    return bool(Physics::Raycast(from, Vector3::Down, reach, kCollisionMask));
+  };
+  constexpr float kOff = 3;  // metres a second; who rolls off an edge slower would touch it again
+  const Vector3 aside = SpatialMath::Flatten(transform->Position() - groundHit_.point);
+  const float off = Vector3::Dot(next, aside.Normalized());
   const bool rolls = off > 0 && off < kOff * Time::deltaTime;
-  if (!rolls && !Physics::Raycast(from, Vector3::Down, reach, kCollisionMask)) return 0;
+  const Vector3 acrossGap = way.Normalized() * Hub()->Radius.Get();
+  if (!rolls && !goesOn(next) && !goesOn(next + acrossGap)) return 0;
 
   constexpr float kTread = 0.48f;  // metres, however slow time is
   return std::max(std::min(step, kTread) / StepOf(Vector3::Up).y, way.Magnitude());

@@ -263,6 +263,21 @@ TEST_F(Player, GlidesOverStairs) {
   }
 }
 
+TEST_F(Player, KeepsHisFeetOnTheGroundOverGaps) {
+  for (int i = 0; i < 12; ++i) Box({0, 2, 1.1f * i}, {20, 0.4f, 0.6f});
+  player->motor->SetPosition({0, 2.3f, 0});
+  world.Run(0.3f);
+  InputEvents::SetAction("MoveY");
+  int inAir = 0;
+  for (int frame = 0; frame < 90; ++frame) {
+    world.Step();
+    inAir += !player->motor->Grounded();
+  }
+  InputEvents::SetAction("MoveY", 0);
+  EXPECT_GT(Position().z, 7);
+  EXPECT_EQ(inAir, 0);
+}
+
 /// He follows stairs, but isn't pulled down from a crate.
 TEST_F(Player, FallsFromWhatIsHigherThanAStep) {
   for (const float height : {0.3f, 0.8f, 1.f, 1.2f, 1.6f}) {
