@@ -22,7 +22,7 @@ void AnimatorStateActor::Awake() {
 void AnimatorStateActor::Activate() {
   if (!std::exchange(idle_, false)) return;
   timer_ = 0;
-  if (std::exchange(emitting_, false) && animator) animator->SetTrigger(AnimatorProp::kClosed);
+  if (std::exchange(emitting_, false) && animator) AnimatorProp::Show(*animator, false);
   StopEmitting();
   if (useAnimatorBool && animator) animator->SetBool(kActive, true);
 }
@@ -44,7 +44,7 @@ void AnimatorStateActor::Update() {
   if (timer_ <= end) return;
   timer_ -= end;
   emitting_ = !emitting_;
-  if (animator) animator->SetTrigger(emitting_ ? AnimatorProp::kOpen : AnimatorProp::kClosed);
+  if (animator) AnimatorProp::Show(*animator, emitting_);
   if (emitting_)
     StartCoroutine(StartEmitting());
   else

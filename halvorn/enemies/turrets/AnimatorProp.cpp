@@ -34,7 +34,12 @@ void AnimatorProp::SetOpen(bool open) {
   if (body_) body_->invulnerable = !open;
   if (std::exchange(open_, open) == open) return;
   SoundEventManager::PostEvent(open ? openSound : closeSound, gameObject);
-  if (animator_) animator_->SetTrigger(open ? kOpen : kClosed);
+  if (animator_) Show(*animator_, open);
+}
+
+void AnimatorProp::Show(Animator& animator, bool open) {
+  animator.ResetTrigger(open ? kClosed : kOpen);
+  animator.SetTrigger(open ? kOpen : kClosed);
 }
 
 void AnimatorProp::SetHeldOpen(bool held) {

@@ -30,6 +30,8 @@ class AnimatorProp : public HummingPart, public IStunPartListener {
   /// Its animator's triggers, and the states that they lead to.
   static constexpr const char* kOpen = "Open";
   static constexpr const char* kClosed = "Closed";
+  /// Lets it open or close, whatever it was told before and hasn't done yet.
+  static void Show(Animator& animator, bool open);
 
   /// Stays open until it is let go.
   void SetHeldOpen(bool held);

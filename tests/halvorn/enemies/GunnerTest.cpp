@@ -1,3 +1,4 @@
+#include "engine/animation/Animator.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
@@ -49,11 +50,17 @@ TEST_F(Gunner, BreathesUntilItSeesSomebody) {
     breaths += before == 0 && steam->emission.rateOverTime > 0;
   }
   EXPECT_EQ(breaths, 2);
+  while (!breath->IsEmitting()) world.Step();
+  world.Run(0.5f);
   gunner->GetComponent<TargetTracker>()->SetTarget(player->body);
   for (int frame = 0; frame < 300; ++frame) {
     world.Step();
     EXPECT_FALSE(breath->IsEmitting());
   }
+  breath->Deactivate();
+  while (!breath->IsEmitting()) world.Step();
+  world.Run(0.5f);
+  EXPECT_TRUE(breath->animator->GetCurrentState().IsName("Open"));
 }
 
 TEST_F(Gunner, SeesNobodyBehindAWall) {
