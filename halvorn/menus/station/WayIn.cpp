@@ -146,11 +146,15 @@ void WayIn::Carry() {
   carrying_ = player && player->runMode && !LevelManager::Instance()->IsLevelOver();
   if (!carrying_) return;
   const Vector3 before = player->transform->Position();
+  // On round a corner without halting at it.
+  while (way_.size() > 1 && Vector3::Distance(way_.front(), before) <= speed * Time::deltaTime)
+    way_.erase(way_.begin());
   const Vector3 way = way_.front() - before;
+  float left = way.Magnitude();
+  for (std::size_t i = 1; i < way_.size(); ++i) left += Vector3::Distance(way_[i - 1], way_[i]);
   // He slows down as he arrives, or the lights of the way in would pass like flashes.
   constexpr float kSlowest = 0.45f, kBrakes = 50;  // of his speed; metres
-  const float pace =
-      speed * (way_.size() > 1 ? 1 : Mathf::Clamp(way.Magnitude() / kBrakes, kSlowest, 1.f));
+  const float pace = speed * Mathf::Clamp(left / kBrakes, kSlowest, 1.f);
   const float step = pace * Time::deltaTime;
   player->hub->MotorThrottle.Set(Vector3::Zero);  // it is stronger than he
   player->hub->Velocity.Set(way.Magnitude() > step ? way.Normalized() * pace
