@@ -82,7 +82,7 @@ void CheatCommands::SetUiHidden(bool hidden) {
 void CheatCommands::SetHudHidden(bool hidden) {
   hudHidden = hidden;
   hidden ? MainMenuController::HideRootCanvas() : MainMenuController::ShowRootCanvas();
-  if (const auto hud = HudManager::Instance()) hud->ShowPanelB(0.15f);
+  if (const auto hud = HudManager::Instance()) hud->ShowHud(0.15f);
   if (const auto player = PlayerCharacter::Instance()) player->RefreshCrosshairHidden();
 }
 
@@ -153,20 +153,20 @@ void CheatCommands::SetFloor(int floor) {
   if (run.columns.size() > kept) run.columns.resize(kept);
   if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
   if (const auto board = RunResultsPresenter::Instance()) board->PlaceForMode();
-  SharedHelpers::LogColouredA(Text("This is floor ", floor));
+  SharedHelpers::LogAnswer(Text("This is floor ", floor));
 }
 
 void CheatCommands::SetFloorChoice(int choice) {
   if (choice < 0 || choice > 3) return Log::Error("Choices are 0 to 3");
   Choice().selectedIndex = choice;
-  SharedHelpers::LogColouredA(Text("The choice is ", choice));
+  SharedHelpers::LogAnswer(Text("The choice is ", choice));
 }
 
 void CheatCommands::ClearFloorChoice() { Choice().selectedIndex = -1; }
 
 void CheatCommands::SetRunCounter(int value) {
   Run().seed = value;
-  SharedHelpers::LogColouredA(Text("The seed is ", value));
+  SharedHelpers::LogAnswer(Text("The seed is ", value));
 }
 
 void CheatCommands::ClearRunLink() { Run().definitionId.clear(); }
@@ -204,7 +204,7 @@ void CheatCommands::Spawn(const std::string& prefab) {
   const RaycastHit floor = Physics::Raycast(place, Vector3::Down, 100, kSolidLayers);
   Object::Instantiate(found, floor ? floor.point : place - Vector3::Up,
                       Quaternion::LookRotation(-ahead));
-  SharedHelpers::LogColouredA(Text("Here is ", prefab));
+  SharedHelpers::LogAnswer(Text("Here is ", prefab));
 }
 
 Ref<NavNode> CheatCommands::FindNearestNode() {
@@ -222,7 +222,7 @@ static void SpawnOneOf(const std::vector<Ref<ModuleIdentity>>& actors) {
   const auto made = Object::Instantiate(actor->DefinitionObject(), node->transform->Position(),
                                         Quaternion::Identity);
   made->SetActive(true);
-  SharedHelpers::LogColouredA(Text("Here is a ", actor->GetDisplayName()));
+  SharedHelpers::LogAnswer(Text("Here is a ", actor->GetDisplayName()));
 }
 void CheatCommands::SpawnModuleA() { SpawnOneOf(ItemRoster::Instance()->actorListA); }
 void CheatCommands::SpawnModuleB() { SpawnOneOf(ItemRoster::Instance()->actorListB); }

@@ -61,20 +61,20 @@ std::vector<std::string> Names(const auto& items, auto fits) {
 
 void DebugCommands::HealPlayer() {
   Player().damageHandler->HealToFull();
-  SharedHelpers::LogColouredA("The player is well");
+  SharedHelpers::LogAnswer("The player is well");
 }
 
 void DebugCommands::DamagePlayer(int amount) {
   if (amount < 0) return Log::Error("Use HealPlayer to heal");
   Player().damageHandler->TakeDamageDirect(amount);
-  SharedHelpers::LogColouredA(Text("The player has lost ", amount, " hit points"));
+  SharedHelpers::LogAnswer(Text("The player has lost ", amount, " hit points"));
 }
 
 void DebugCommands::SetMaxHealth(int value) {
   if (value < 1) return Log::Error("Nobody lives with less than 1 hit point");
   Player().damageHandler->maxHealth = static_cast<float>(value);
   Player().damageHandler->HealToFull();
-  SharedHelpers::LogColouredA(Text("The player has ", value, " hit points"));
+  SharedHelpers::LogAnswer(Text("The player has ", value, " hit points"));
 }
 
 void DebugCommands::KillPlayer() {
@@ -82,7 +82,7 @@ void DebugCommands::KillPlayer() {
   player.lethalProtectionUsed = true;
   player.damageHandler->health = 1;
   player.damageHandler->TakeDamageDirect(1);
-  SharedHelpers::LogColouredB("The player is dead");
+  SharedHelpers::LogEvent("The player is dead");
 }
 
 // ---- What he carries ---------------------------------------------------------------------------
@@ -90,7 +90,7 @@ void DebugCommands::KillPlayer() {
 void DebugCommands::AddCurrency(int amount) {
   const int has = SaveManager::Instance()->profile.currency;
   SaveManager::Instance()->AddCurrency(std::max(amount, -has));
-  SharedHelpers::LogColouredA(
+  SharedHelpers::LogAnswer(
       Text("The player has ", SaveManager::Instance()->profile.currency, " coins"));
 }
 
@@ -101,11 +101,11 @@ static void SetAmmo(bool full) {
 }
 void DebugCommands::RefillAmmo() {
   SetAmmo(true);
-  SharedHelpers::LogColouredA("All is loaded");
+  SharedHelpers::LogAnswer("All is loaded");
 }
 void DebugCommands::EmptyAmmo() {
   SetAmmo(false);
-  SharedHelpers::LogColouredA("All is empty");
+  SharedHelpers::LogAnswer("All is empty");
 }
 
 static void EquipAtRandom() {
@@ -115,11 +115,11 @@ static void EquipAtRandom() {
 }
 void DebugCommands::RandomWeapons() {
   EquipAtRandom();
-  SharedHelpers::LogColouredA("The player has other weapons");
+  SharedHelpers::LogAnswer("The player has other weapons");
 }
 void DebugCommands::RandomWeaponsAgain() {
   EquipAtRandom();
-  SharedHelpers::LogColouredA("And others again");
+  SharedHelpers::LogAnswer("And others again");
 }
 
 void DebugCommands::GiveWeapon(const std::string& name, int slot) {
@@ -128,7 +128,7 @@ void DebugCommands::GiveWeapon(const std::string& name, int slot) {
   const auto weapon = Find(ItemRegistry::Instance()->AllWeapons(), name);
   if (!weapon) return;
   holder->EquipPrimary(weapon);
-  SharedHelpers::LogColouredA(Text("Slot ", slot, " holds ", weapon->DisplayName()));
+  SharedHelpers::LogAnswer(Text("Slot ", slot, " holds ", weapon->DisplayName()));
 }
 
 void DebugCommands::GiveGadget(const std::string& name, int slot) {
@@ -136,7 +136,7 @@ void DebugCommands::GiveGadget(const std::string& name, int slot) {
   const auto gadget = FindGadget(name);
   if (!gadget) return;
   Player().slotContainer->EquipSecondary(gadget);
-  SharedHelpers::LogColouredA(Text("The player uses ", gadget->DisplayName()));
+  SharedHelpers::LogAnswer(Text("The player uses ", gadget->DisplayName()));
 }
 
 void DebugCommands::GiveCarried(const std::string& name, int index) {
@@ -145,14 +145,14 @@ void DebugCommands::GiveCarried(const std::string& name, int index) {
   const auto gadget = FindGadget(name);
   if (!gadget) return;
   holder->EquipSecondary(gadget);
-  SharedHelpers::LogColouredA(Text("Item ", index, " is ", gadget->DisplayName()));
+  SharedHelpers::LogAnswer(Text("Item ", index, " is ", gadget->DisplayName()));
 }
 
 void DebugCommands::AddCarried(const std::string& name) {
   const auto gadget = FindGadget(name);
   if (!gadget) return;
   Player().AddCarriedItem(gadget);
-  SharedHelpers::LogColouredA(Text("The player carries ", gadget->DisplayName()));
+  SharedHelpers::LogAnswer(Text("The player carries ", gadget->DisplayName()));
 }
 
 void DebugCommands::GiveAllItems() {
@@ -163,7 +163,7 @@ void DebugCommands::GiveAllItems() {
     else
       SaveManager::Run().AddOrUpdateEntry(&item, item.StartingAmmo());
   }
-  SharedHelpers::LogColouredA("The player has everything");
+  SharedHelpers::LogAnswer("The player has everything");
 }
 
 std::vector<std::string> DebugCommands::ListWeapons() {
@@ -187,7 +187,7 @@ void DebugCommands::GrantFixedEntries() {
     grant(item.requiredDiscovery);
   for (const auto& character : ContentCatalog::GetAll()) grant(character->unlockKey);
   inventory.Save();
-  SharedHelpers::LogColouredA("Nothing is kept back any more");
+  SharedHelpers::LogAnswer("Nothing is kept back any more");
 }
 
 // ---- Weapons ------------------------------------------------------------------------------------
@@ -233,7 +233,7 @@ void DebugCommands::LimitMarks(int most) {
 
 void DebugCommands::ToggleTargetSelector() {
   const auto selectors = FindObjectsOfType<ScreenTargetSelector>();
-  if (selectors.empty()) return SharedHelpers::LogColouredA("Nobody looks for targets");
+  if (selectors.empty()) return SharedHelpers::LogAnswer("Nobody looks for targets");
   bool& drawn = selectors.front()->debugDraw;
   drawn = !drawn;
   SharedHelpers::LogBool("Frames round targets", drawn);

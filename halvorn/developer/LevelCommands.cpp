@@ -32,7 +32,7 @@ DESCRIBE(LevelCommands,
 void LevelCommands::AddFlaggedItems(int amount) {
   int& keys = PlayerCharacter::Instance()->flaggedItemCount;
   keys = Mathf::Max(keys + amount, 0);
-  SharedHelpers::LogColouredA(Text("The player has ", keys, " keys"));
+  SharedHelpers::LogAnswer(Text("The player has ", keys, " keys"));
 }
 
 /// Collected ones leave the level's lists, hence the copy.
@@ -52,29 +52,29 @@ void LevelCommands::CollectItems(int kind) {
     return all || item.kind == WorldItemKind(kind);
   });
   if (count == 0 && !all) return Log::Error(Text("There is no item of kind ", kind));
-  SharedHelpers::LogColouredA(Text("Collected ", count, " items"));
+  SharedHelpers::LogAnswer(Text("Collected ", count, " items"));
 }
 
 void LevelCommands::AbortLevel() {
   LevelManager::Instance()->AbortLevel();
-  SharedHelpers::LogColouredB("The level is cleared");
+  SharedHelpers::LogEvent("The level is cleared");
 }
 
 void LevelCommands::SpawnNoiseMarker(float radius) {
   PlayerCharacter::Instance()->SpawnLinkedObject(radius);
-  SharedHelpers::LogColouredA(Text("A noise can be heard for ", radius, " m"));
+  SharedHelpers::LogAnswer(Text("A noise can be heard for ", radius, " m"));
 }
 
 void LevelCommands::SetTimeScale(float scale) {
   if (!(scale >= 0.1f && scale <= 1)) return Log::Error("Time goes 0.1 to 1 times as fast");
   PauseController::Instance()->SetNormalTimeScale(scale);
-  SharedHelpers::LogColouredA(Text("Time goes ", scale, " times as fast"));
+  SharedHelpers::LogAnswer(Text("Time goes ", scale, " times as fast"));
 }
 
 void LevelCommands::TriggerAlert() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   if (LevelAlertManager::Instance()->TriggerAlert(player.transform->Position(), player.gameObject))
-    SharedHelpers::LogColouredB("Alarm!");
+    SharedHelpers::LogEvent("Alarm!");
   else
     Log::Error("There can't be an alert now");
 }
@@ -96,8 +96,7 @@ static int RemoveMachines(auto fits) {
 }
 
 void LevelCommands::RemoveActors() {
-  SharedHelpers::LogColouredA(
-      Text("Removed ", RemoveMachines([](auto&) { return true; }), " actors"));
+  SharedHelpers::LogAnswer(Text("Removed ", RemoveMachines([](auto&) { return true; }), " actors"));
 }
 
 void LevelCommands::ClearCurrentArea() {
@@ -107,15 +106,14 @@ void LevelCommands::ClearCurrentArea() {
   const int machines = RemoveMachines(isHere);
   const int items = Collect(LevelManager::Instance()->worldItems, isHere);
   area->bodies.clear();
-  SharedHelpers::LogColouredA(
-      Text("Removed ", machines, " actors and collected ", items, " items"));
+  SharedHelpers::LogAnswer(Text("Removed ", machines, " actors and collected ", items, " items"));
 }
 
 void LevelCommands::ClearLevel() {
   RemoveActors();
   Collect(LevelManager::Instance()->worldItems,
-          [](const WorldItem& item) { return !item.IsKindZeroOrThirteen(); });
-  SharedHelpers::LogColouredB("The level is empty");
+          [](const WorldItem& item) { return !item.IsMainThing(); });
+  SharedHelpers::LogEvent("The level is empty");
 }
 
 // ---- The next level ----------------------------------------------------------------------------
@@ -145,7 +143,7 @@ void LevelCommands::WishForActors(const std::string& name) {
   wishes.actorListA = wishes.actorListB = wishes.actorListC = found;
   std::string names;
   for (const auto& actor : found) names += " " + actor->Name();
-  SharedHelpers::LogColouredA(Text("The next level holds", names));
+  SharedHelpers::LogAnswer(Text("The next level holds", names));
 }
 
 void LevelCommands::WishForLayout(LayoutKind kind) {
@@ -153,13 +151,13 @@ void LevelCommands::WishForLayout(LayoutKind kind) {
   wishes.overridesLayout = true;
   wishes.layoutKind = kind;
   if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
-  SharedHelpers::LogColouredA("The next level has another plan");
+  SharedHelpers::LogAnswer("The next level has another plan");
 }
 
 void LevelCommands::WishForNothing() {
   if (const auto setter = LevelFlagSetter::Instance()) Object::DestroyImmediate(setter->gameObject);
   if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
-  SharedHelpers::LogColouredA("The next level is as the run wants it");
+  SharedHelpers::LogAnswer("The next level is as the run wants it");
 }
 
 }  // namespace halvorn

@@ -39,7 +39,7 @@ void LevelPreview::OpenRoom(const std::string& name) {
     const auto room = prefab->GetComponent<Room>();
     if (!room || ToLower(prefab->Name()).find(wanted) == std::string::npos) continue;
     askedRoom = room;
-    SharedHelpers::LogColouredA(Text("Opening ", prefab->Name()));
+    SharedHelpers::LogAnswer(Text("Opening ", prefab->Name()));
     return Open();
   }
   Log::Error(Text("There is no room ", name));

@@ -77,9 +77,9 @@ void PageGallery::FillHud() {
     panel->SetCountText(static_cast<float>(i + 1), 1);
   }
   hud->SpawnUiElement("The way to the lift is open", false, 60, false);
-  hud->SpawnPromptA()->SetText("Open");
+  hud->SpawnTextPrompt()->SetText("Open");
   hud->SpawnMarkerUnderParent()->SetText("Pull the lever");
-  hud->SpawnPromptB()->SetText("Barred until the alarm ends");
+  hud->SpawnPlainPrompt()->SetText("Barred until the alarm ends");
   for (int i = 0; i < 3; ++i)
     LevelStatusHud::Instance()->AddEntry()->GetComponent<HudIconWidget>()->SetValue(0.3f * i +
                                                                                     0.1f);

@@ -77,7 +77,7 @@ static std::string ValuesPath(const std::string& file) {
 }
 
 static void Tell(const std::string& fault, const std::string& path) {
-  fault.empty() ? SharedHelpers::LogColouredA(Text("Kept in ", path)) : Log::Error(fault);
+  fault.empty() ? SharedHelpers::LogAnswer(Text("Kept in ", path)) : Log::Error(fault);
 }
 
 std::string ValueCommands::ShowValues(const std::string& name) {
@@ -120,7 +120,7 @@ void ValueCommands::TakeValuesAt(const std::string& name, const std::string& fil
   if (values.targetType != &component.Type())
     return Log::Error(Text(ValuesPath(file), " is for ", values.targetType->name));
   Give(component, values);
-  SharedHelpers::LogColouredA(
+  SharedHelpers::LogAnswer(
       Text(component.Name(), " has ", values.entries.size(), " values of ", file));
 }
 
@@ -130,7 +130,7 @@ void ValueCommands::CopyValues(const std::string& from, const std::string& to) {
   Before(target);
   const int count = EventUtility::CopyFieldsByName(source, target);
   if (const auto part = WithProfiles(target)) ParameterRegistry::EnsureDefaultProfile(*part);
-  SharedHelpers::LogColouredA(Text(target.Name(), " has ", count, " values of ", source.Name()));
+  SharedHelpers::LogAnswer(Text(target.Name(), " has ", count, " values of ", source.Name()));
 }
 
 std::string ValueCommands::ShowHandlers() { return NamedHandlerRegistry::Describe(); }
@@ -138,7 +138,7 @@ std::string ValueCommands::ShowHandlers() { return NamedHandlerRegistry::Describ
 void ValueCommands::DropValues(const std::string& name) {
   Component& component = FindByClass(name);
   Give(component, TextDataSet(Before(component)));
-  SharedHelpers::LogColouredA(Text(component.Type().name, " is as it was"));
+  SharedHelpers::LogAnswer(Text(component.Type().name, " is as it was"));
 }
 
 }  // namespace halvorn

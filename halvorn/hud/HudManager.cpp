@@ -121,7 +121,7 @@ void HudManager::Start() {
   GameOptions::OptionsLoaded.AddListener(Bind<&HudManager::ApplyUiScale>(this));
   SaveNotices::Added.AddListener(Bind<&HudManager::ShowSaveNotices>(this));
   OnHudVisibilityChanged();
-  ShowPanelB(0.15f);
+  ShowHud(0.15f);
   const auto player = PlayerCharacter::Instance();
   if (player && player->runMode) ShowCaptionGroupSlow();  // he was there first
   ShowPlayerName();
@@ -331,8 +331,8 @@ Ref<Widget> HudManager::SpawnPrompt(const Ref<Widget>& prefab) {
   return known ? Ref<Widget>::From(known.Id()) : Instantiate(prefab, noticeParent);
 }
 Ref<NoticeFader> HudManager::SpawnMarkerUnderParent() { return SpawnPrompt(holdPromptPrefab); }
-Ref<PromptWidget> HudManager::SpawnPromptA() { return SpawnPrompt(promptPrefabA); }
-Ref<PromptWidget> HudManager::SpawnPromptB() { return SpawnPrompt(promptPrefabB); }
+Ref<PromptWidget> HudManager::SpawnTextPrompt() { return SpawnPrompt(promptPrefabA); }
+Ref<PromptWidget> HudManager::SpawnPlainPrompt() { return SpawnPrompt(promptPrefabB); }
 
 std::vector<Ref<Image>> HudManager::BuildIconRow(const std::vector<int>& indexes) {
   std::vector<Ref<Image>> row;
@@ -352,21 +352,21 @@ RoutineHandle HudManager::Fade(RoutineHandle& fade, Ref<CanvasGroup> group, floa
   return fade = TweenUtility::FadeCanvasGroup(this, group, seconds, alpha);
 }
 
-void HudManager::ShowPanelA(float seconds) {
+void HudManager::ShowCoins(float seconds) {
   if (!CheatCommands::hudPanelHidden) Fade(panelAFade_, panelAGroup, 1, seconds);
 }
-void HudManager::HidePanelA(float seconds) { Fade(panelAFade_, panelAGroup, 0, seconds); }
-void HudManager::FlashPanelA() {
+void HudManager::HideCoins(float seconds) { Fade(panelAFade_, panelAGroup, 0, seconds); }
+void HudManager::FlashCoins() {
   constexpr float kStay = 2, kFade = 0.5f;  // seconds
   if (CheatCommands::hudPanelHidden) return;
   panelAGroup->SetAlpha(1);
   StopCoroutine(panelAFade_);
   panelAFade_ = TweenUtility::FadeCanvasGroupDelayed(this, panelAGroup, kFade, kStay, 0);
 }
-RoutineHandle HudManager::ShowPanelB(float seconds) {
+RoutineHandle HudManager::ShowHud(float seconds) {
   return Fade(mainGroupFade_, mainGroup, 1, seconds);
 }
-RoutineHandle HudManager::HidePanelB(float seconds) {
+RoutineHandle HudManager::HideHud(float seconds) {
   return Fade(mainGroupFade_, mainGroup, 0, seconds);
 }
 RoutineHandle HudManager::ShowSidePanel(float seconds) {

@@ -110,15 +110,15 @@ class HudManager : public SingletonBehaviour<HudManager> {
 
   // Prompts; PromptTextAccessor keeps them.
   Ref<NoticeFader> SpawnMarkerUnderParent();  ///< wants a button to be held
-  Ref<PromptWidget> SpawnPromptA();           ///< has a text
-  Ref<PromptWidget> SpawnPromptB();           ///< plain
+  Ref<PromptWidget> SpawnTextPrompt();        ///< has a text
+  Ref<PromptWidget> SpawnPlainPrompt();       ///< plain
 
-  // Fades, in seconds. Panel A has the coins, B is the HUD as a whole.
-  void ShowPanelA(float seconds);
-  void HidePanelA(float seconds);
-  void FlashPanelA();  ///< seen for a moment
-  RoutineHandle ShowPanelB(float seconds);
-  RoutineHandle HidePanelB(float seconds);
+  // Fades, in seconds.
+  void ShowCoins(float seconds);
+  void HideCoins(float seconds);
+  void FlashCoins();  ///< seen for a moment
+  RoutineHandle ShowHud(float seconds);
+  RoutineHandle HideHud(float seconds);
   RoutineHandle ShowSidePanel(float seconds);
   RoutineHandle HideSidePanel(float seconds);
   void ShowCaptionGroupSlow();
@@ -166,6 +166,15 @@ class HudManager : public SingletonBehaviour<HudManager> {
 
   Ref<Label> counterText, counterLabel;  ///< his keys: the number, and a line that names them
   Ref<Label> nameText;  ///< the player's name, for pictures of a game that is being made
+
+  // The same under the names that data and older code know.
+  void ShowPanelA(float seconds) { ShowCoins(seconds); }
+  void HidePanelA(float seconds) { HideCoins(seconds); }
+  void FlashPanelA() { FlashCoins(); }
+  RoutineHandle ShowPanelB(float seconds) { return ShowHud(seconds); }
+  RoutineHandle HidePanelB(float seconds) { return HideHud(seconds); }
+  Ref<PromptWidget> SpawnPromptA() { return SpawnTextPrompt(); }
+  Ref<PromptWidget> SpawnPromptB() { return SpawnPlainPrompt(); }
 
  protected:
   void Awake() override;

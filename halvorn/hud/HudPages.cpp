@@ -42,8 +42,8 @@ static bool IsUnderOtherPage(const HudManager& hud) {
 bool HudManager::IsInputBlocked() {
   const auto hud = Instance();
   return !LevelManager::Instance() || IsLoading() || InputManager::IsConsoleOpen() ||
-         PostProcessFeedbackDriver::IsTransitioning() || FirstEncounterTracker::PanelState() ||
-         (hud && IsUnderOtherPage(*hud));
+         PostProcessFeedbackDriver::IsTransitioning() ||
+         FirstEncounterTracker::IsCaptionPausing() || (hud && IsUnderOtherPage(*hud));
 }
 
 /// What is open can be closed, whatever has happened in the level meanwhile. Whether the press is

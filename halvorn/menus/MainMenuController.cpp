@@ -111,7 +111,7 @@ bool MainMenuController::IsFreshStart() {
   const auto saves = SaveManager::Instance();
   if (!saves) return true;
   return FeatureSettings::Instance()->skipsIntroduction ? !saves->HasRunInProgress()
-                                                        : !SaveManager::ProfileFlag();
+                                                        : !SaveManager::KnowsIntroduction();
 }
 
 /// A run is given up for a new one only by whoever has chosen who to be, bought something or won.
@@ -140,7 +140,7 @@ void MainMenuController::Play() { IsFreshStart() ? difficultyPage->Open() : Star
 void MainMenuController::StartGame() {
   Log::Info(Text("The player chose: ", startButtonLabel->text));
   if (const auto page = CurrentPage()) page->Hide();
-  SoundLibrary::PlayMenuCueC();
+  SoundLibrary::PlayMenuOpen();
   const auto loader = SceneLoader::Instance();
   loader->StartCoroutine(LoadGame(loader, startDelay));  // this page is gone by then
 }

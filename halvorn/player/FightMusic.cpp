@@ -33,14 +33,14 @@ static bool IsFought(const PlayerCharacter& player) {
 void FightMusic::Update(const PlayerCharacter& player) {
   const auto music = AudioStateController::Instance();
   if (!music) return;
-  if (player.outOfPlay) return music->ScheduleStateRestore();
+  if (player.outOfPlay) return music->EndFight();
   if (player.cameraDetached) return;
   const auto alert = LevelAlertManager::Instance();
   if (alert && alert->alertEndTime > Time::time)  // not one just called off
-    return music->ApplyStateNow();
+    return music->BeginFight();
   if (Time::unscaledTime < nextLook_) return;
   nextLook_ = Time::unscaledTime + 1;
-  IsFought(player) ? music->ApplyStateNow() : music->ScheduleStateRestore();
+  IsFought(player) ? music->BeginFight() : music->EndFight();
 }
 
 }  // namespace halvorn

@@ -40,7 +40,7 @@ void LastStand::Update(PlayerCharacter& player) {
     return;
   }
   player.protectionWindowEnd = 0;
-  if (const auto music = AudioStateController::Instance()) music->SetStateA();
+  if (const auto music = AudioStateController::Instance()) music->EndLastChance();
 }
 
 }  // namespace halvorn

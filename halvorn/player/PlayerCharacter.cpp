@@ -180,10 +180,10 @@ void PlayerCharacter::OnDestroy() {
   SingletonBehaviour::OnDestroy();
   const auto music = AudioStateController::Instance();
   if (!music) return;
-  music->SetStateA();
-  music->ScheduleStateRestore();
+  music->EndLastChance();
+  music->EndFight();
   if (areaEffectApplied_) music->SetInside(false);
-  if (outOfPlay) music->SetStateAndPostA();
+  if (outOfPlay) music->EnterPlay();
 }
 
 /// What he holds stays about as large in the picture, however wide he sees, and at its lower edge.
@@ -214,9 +214,9 @@ void PlayerCharacter::LateUpdate() {
   const auto picture = ScreenFeedback::Instance();
   if (!picture) return;
   if (isInArea)
-    picture->PlayColourPulse();
+    picture->PlayCoolPulse();
   else
-    picture->PlayColourFade();
+    picture->EndPulse();
 }
 
 /// Shots that he walks into hit him, too.

@@ -158,8 +158,8 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void FocusOnTargetAndLock(float seconds, Ref<Transform> target, Ref<Transform> look = nullptr);
   void FocusOnTargetQuiet(float seconds, Ref<Transform> target, Ref<Transform> look = nullptr);
   void ApplyViewPreset(std::string_view name);
-  void ApplyViewPresetA();
-  void ApplyViewPresetB();
+  void UsePresentedView();
+  void UseBoardView();
   void OverrideCameraZoom(float seconds, float fieldOfView);
   void ReleaseCameraZoom();
 
@@ -172,7 +172,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   static bool ContainsObject(Ref<Component> component);
   Ref<Room> GetCurrentRoom() const;
   bool HasCurrentRoom() const { return bool(GetCurrentRoom()); }
-  bool IsCurrentAreaOfKind() const;  ///< at the start anchor
+  bool IsAtStart() const;  ///< at the start anchor
   /// Below this he falls out of play: 80 m under the lowest room, or nowhere.
   void SetKillHeightBelowRooms();
   void ClearKillHeight();
@@ -216,8 +216,8 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
 
   void DisableWeapons();
   void EnableWeapons();
-  void ResetWeaponsFlag();     ///< enables them whatever stands against it
-  void RepressHeldTriggers();  ///< **lets go** of them
+  void ForceWeaponsOn();  ///< enables them whatever stands against it
+  void ReleaseTriggers();
   void PostItemSounds();
 
   // Devices that he uses keep the rooms behind them awake.
@@ -238,6 +238,13 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   bool IsThrottleMoving() const;
   /// Throws him where the eye looks, or to another side of it: x to the right, y forward.
   void ApplyDashImpulse(float force, Vector2 direction = {0, 1}) { flight_.Push(force, direction); }
+
+  // The same under the names that data and older code know.
+  void ApplyViewPresetA() { UsePresentedView(); }
+  void ApplyViewPresetB() { UseBoardView(); }
+  bool IsCurrentAreaOfKind() const { return IsAtStart(); }
+  void ResetWeaponsFlag() { ForceWeaponsOn(); }
+  void RepressHeldTriggers() { ReleaseTriggers(); }
 
  protected:
   void Awake() override;

@@ -67,7 +67,7 @@ void PlayerCharacter::SetMenuOpen(bool open) {
   RefreshControl();
   if (const auto pause = PauseController::Instance())
     open ? pause->AddPauser(this) : pause->RemovePauser(this);
-  if (!open) RepressHeldTriggers();
+  if (!open) ReleaseTriggers();
 }
 
 // ---- His eye -----------------------------------------------------------------------------------
@@ -97,7 +97,7 @@ void PlayerCharacter::ApplyViewLock(bool locked) {
   if (locked)
     HaltMotion();
   else
-    RepressHeldTriggers();
+    ReleaseTriggers();
 }
 
 void PlayerCharacter::InvokeAfterDelay(float seconds) {
@@ -122,7 +122,7 @@ void PlayerCharacter::FocusOnTarget(float seconds, Ref<Transform> target, Ref<Tr
 void PlayerCharacter::FocusOnTargetAndLock(float seconds, Ref<Transform> target,
                                            Ref<Transform> look) {
   FocusOnTargetQuiet(seconds, target, look);
-  ApplyViewPresetB();
+  UseBoardView();
   SetViewLocked(true);
 }
 
@@ -133,8 +133,8 @@ void PlayerCharacter::ApplyViewPreset(std::string_view name) {
   cameraRig->fieldOfViewOverride = true;
   cameraRig->Zoom();
 }
-void PlayerCharacter::ApplyViewPresetA() { ApplyViewPreset(PlayerState::kPresented); }
-void PlayerCharacter::ApplyViewPresetB() { ApplyViewPreset(PlayerState::kBeforeBoard); }
+void PlayerCharacter::UsePresentedView() { ApplyViewPreset(PlayerState::kPresented); }
+void PlayerCharacter::UseBoardView() { ApplyViewPreset(PlayerState::kBeforeBoard); }
 
 void PlayerCharacter::OverrideCameraZoom(float seconds, float fieldOfView) {
   cameraRig->fieldOfView = fieldOfView;

@@ -233,10 +233,10 @@ void PlayerCharacter::DisableWeapons() {
 }
 
 void PlayerCharacter::EnableWeapons() {
-  if (weaponsDisabled && !outOfPlay) ResetWeaponsFlag();
+  if (weaponsDisabled && !outOfPlay) ForceWeaponsOn();
 }
 
-void PlayerCharacter::ResetWeaponsFlag() {
+void PlayerCharacter::ForceWeaponsOn() {
   weaponsDisabled = false;
   ShowWeapons(true);
 }
@@ -248,7 +248,7 @@ void PlayerCharacter::PostItemSounds() {
       SoundEventManager::PostEvent(event, gameObject);
 }
 
-void PlayerCharacter::RepressHeldTriggers() {
+void PlayerCharacter::ReleaseTriggers() {
   for (const auto& slot : GetOwnSequence())
     if (slot->triggerHeld) slot->DropTrigger();
 }

@@ -116,9 +116,9 @@ void PlayerCharacter::SetActiveState(bool out) {
   if (rigState_ != PlayerState::kDefault) hub->Broadcast(rigState_, !out);
   hub->Broadcast(PlayerState::kOutOfPlay, out);
   if (const auto music = AudioStateController::Instance())
-    out ? music->SetStateAndPostB() : music->SetStateAndPostA();
+    out ? music->LeavePlay() : music->EnterPlay();
   if (out) {
-    RepressHeldTriggers();
+    ReleaseTriggers();
     DisableWeapons();
   }
   outOfPlay = out;
@@ -159,7 +159,7 @@ void PlayerCharacter::TearDownRunEnd() {
   SetControlSuspended(false);
   flaggedItemCount = 0;
   ReturnedToBase.Raise();
-  if (const auto hud = HudManager::Instance()) hud->ShowPanelB(0.5f);  // it went with the picture
+  if (const auto hud = HudManager::Instance()) hud->ShowHud(0.5f);  // it went with the picture
   pendingOutcome = true;
   StartCoroutine(BeginAnew());
 }

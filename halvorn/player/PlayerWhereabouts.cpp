@@ -45,9 +45,9 @@ void PlayerCharacter::MoveToPosition(Vector3 position) {
 Routine PlayerCharacter::BlurWhileTeleporting() {
   const auto picture = ScreenFeedback::Instance();
   if (!picture) co_return;
-  TweenUtility::FadePostEffectA(picture->feedbackVolume, teleportFlashTime, 20);
+  TweenUtility::FadeBlur(picture->feedbackVolume, teleportFlashTime, 20);
   co_await Seconds(teleportFlashTime);
-  TweenUtility::FadePostEffectA(picture->feedbackVolume, teleportRecoverTime, 1);
+  TweenUtility::FadeBlur(picture->feedbackVolume, teleportRecoverTime, 1);
 }
 
 void PlayerCharacter::TeleportToTransform(Ref<Transform> target, Ref<Transform> look) {
@@ -80,7 +80,7 @@ bool PlayerCharacter::ContainsObject(Ref<Component> component) {
 
 Ref<Room> PlayerCharacter::GetCurrentRoom() const { return dynamic_cast<Room*>(currentArea.Get()); }
 
-bool PlayerCharacter::IsCurrentAreaOfKind() const {
+bool PlayerCharacter::IsAtStart() const {
   return dynamic_cast<PlayerStartAnchor*>(currentArea.Get());
 }
 

@@ -24,12 +24,8 @@ int SharedHelpers::WeightedRandomIndex(const std::vector<float>& weights, Random
 }
 
 void SharedHelpers::LogWithPrefix(std::string_view message) { Log::Info(Text("[game] ", message)); }
-void SharedHelpers::LogColouredA(std::string_view text) {
-  Log::Info(TextFormat::ColourizeLogA(text));
-}
-void SharedHelpers::LogColouredB(std::string_view text) {
-  Log::Info(TextFormat::ColourizeLogB(text));
-}
+void SharedHelpers::LogAnswer(std::string_view text) { Log::Info(TextFormat::ColourizeLogA(text)); }
+void SharedHelpers::LogEvent(std::string_view text) { Log::Info(TextFormat::ColourizeLogB(text)); }
 void SharedHelpers::LogBool(std::string_view text, bool value) {
   Log::Info(TextFormat::FormatBool(text, value));
 }

@@ -53,8 +53,8 @@ struct SharedHelpers {
 
   // Lines for the log.
   static void LogWithPrefix(std::string_view message);
-  static void LogColouredA(std::string_view text);
-  static void LogColouredB(std::string_view text);
+  static void LogAnswer(std::string_view text);
+  static void LogEvent(std::string_view text);
   static void LogBool(std::string_view text, bool value);
 
   /// A gradient between two others, with keys where either has one: 0 gives `a`, 1 gives `b`.
@@ -69,6 +69,10 @@ struct SharedHelpers {
   }
   static Gradient BlendGradientKeys(const Gradient& a, const Gradient& b, float t,
                                     bool skipAlphaTimes, bool skipColourTimes);
+
+  // The same under the names that data and older code know.
+  static void LogColouredA(std::string_view text) { LogAnswer(text); }
+  static void LogColouredB(std::string_view text) { LogEvent(text); }
 };
 
 }  // namespace halvorn

@@ -313,7 +313,7 @@ class Evening {
     };
     for (int i = 0; i < 60 && captions->IsOverlayActive() && IsInPlay(); ++i) wait();
     for (int i = 0; i < 12 && IsInPlay(); ++i) wait();
-    if (!IsInPlay() || FirstEncounterTracker::PanelState()) return {};
+    if (!IsInPlay() || FirstEncounterTracker::IsCaptionPausing()) return {};
     const PlayerCharacter& player = *PlayerCharacter::Instance();
     if (Time::timeScale != 1) return Text("time runs at ", Time::timeScale);
     if (player.IsControlLocked() || player.viewLocked || player.IsInputPaused())
@@ -324,7 +324,7 @@ class Evening {
     Tap(Escape);
     Run(0.5f);
     if (!IsInPlay() && !MenuScreenSet::IsMenuOpen()) return {};
-    if (FirstEncounterTracker::PanelState()) return {};  // an alarm, which comes first
+    if (FirstEncounterTracker::IsCaptionPausing()) return {};  // an alarm, which comes first
     if (!MenuScreenSet::IsMenuOpen()) return "the menu doesn't open";
     Tap(Escape);
     Run(0.6f);

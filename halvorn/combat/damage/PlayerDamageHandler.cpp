@@ -160,7 +160,7 @@ void PlayerDamageHandler::UseLastChance(float& amount, float cooldown) {
   player.protectionWindowEnd = Time::unscaledTime + GameSettings::Instance()->hurtValueA;
   amount = health - 0.1f;
   hitCooldownEnd_ = Time::time + cooldown;
-  if (const auto sound = AudioStateController::Instance()) sound->SetStateB();
+  if (const auto sound = AudioStateController::Instance()) sound->BeginLastChance();
 }
 
 /// Away from whoever did it, the more the further he stands aside.
@@ -225,7 +225,7 @@ void PlayerDamageHandler::Die() {
     panel->ResetPanels();  // all for one who plays
   if (const auto captions = FirstEncounterTracker::Instance())
     captions->ShowRandom(CaptionSettings::Instance()->deathList, true);
-  if (const auto hud = HudManager::Instance()) hud->HidePanelB(0.5f);
+  if (const auto hud = HudManager::Instance()) hud->HideHud(0.5f);
   ShowEndScreen();
 }
 

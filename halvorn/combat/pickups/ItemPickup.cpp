@@ -120,7 +120,7 @@ void ItemPickup::ShowTaken(const PlayerCharacter& recipient) const {
 
 void ItemPickup::PlayTakenSound() const {
   if (extraClipB.empty())
-    SoundLibrary::PlayObjectCueA(gameObject);
+    SoundLibrary::PlayPickUp(gameObject);
   else
     SoundEventManager::PostEvent(extraClipB, gameObject);
 }

@@ -36,7 +36,7 @@ bool TokenPickup::TryGive(PlayerCharacter& recipient) {
   if (RunRecord* run = SaveManager::CurrentRun(); run && LevelManager::CanAct())
     run->foundCurrency += tokenCount;
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(tokenCount);
-  if (const auto hud = HudManager::Instance()) hud->FlashPanelA();
+  if (const auto hud = HudManager::Instance()) hud->FlashCoins();
   PlayTakenSound();
   return true;
 }

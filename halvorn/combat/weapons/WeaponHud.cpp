@@ -96,7 +96,7 @@ void WeaponController::RefreshHud() {
   }
   if (const auto gadget = HeldGadget(); gadget && !gadget->statFlag)
     return ShowGadgetOnHud(*gadget);
-  hudPanel->SwitchToLayout1();
+  hudPanel->ShowReady();
   hudPanel->SetPercentText(1);
   hudPanel->SetMarkerActive(false);
   hudPanel->SlideIn();  // it works by itself
@@ -105,7 +105,7 @@ void WeaponController::RefreshHud() {
 void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
   hudPanel->HideSlide();
   hudPanel->SetMarkerActive(false);
-  placedGadget_ ? hudPanel->SwitchToLayout2() : hudPanel->SwitchToLayout1();
+  placedGadget_ ? hudPanel->ShowRunningOut() : hudPanel->ShowReady();
   if (gadget.rechargeTime > 0) {
     hudPanel->SetPercentText(ammo);
     if (ammo < 1) hudPanel->ShowDimmed();
@@ -130,13 +130,13 @@ void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
   else
     hudPanel->SetValueText(ammo, maxAmmo);
   if (*CheatCommands::infiniteAmmo && ammo > 0)
-    hudPanel->SwitchToLayout4();
+    hudPanel->ShowEndless();
   else if (AmmoState() == Supply::Empty || (weapon.RegeneratesAmmo() && IsDry(weapon)))
-    hudPanel->SwitchToLayout3();  // until it can fire again, be it a moment later
+    hudPanel->ShowEmpty();  // until it can fire again, be it a moment later
   else if (IsAmmoLow())
-    hudPanel->SwitchToLayout2();
+    hudPanel->ShowRunningOut();
   else
-    hudPanel->SwitchToLayout1();
+    hudPanel->ShowReady();
   if (showsWaitingShot_) hudPanel->SetLabelText(Localizer::Translate("Set it off", "Weapons"));
 }
 

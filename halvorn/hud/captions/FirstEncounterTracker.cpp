@@ -78,7 +78,7 @@ void FirstEncounterTracker::MarkSeen(std::string_view key) {
   if (const auto panel = OverlayCaptionPanel::Instance()) panel->ReportKey(key);
 }
 
-bool FirstEncounterTracker::PanelState() {
+bool FirstEncounterTracker::IsCaptionPausing() {
   const auto panel = OverlayCaptionPanel::Instance();
   return panel && panel->PausesGame();
 }

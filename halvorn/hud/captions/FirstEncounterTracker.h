@@ -37,7 +37,10 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   /// The player knows it now; captions that wait for that go on.
   static void MarkSeen(std::string_view key);
   /// Whether a caption is shown that pauses the game.
-  static bool PanelState();
+  static bool IsCaptionPausing();
+
+  // The same under the names that data and older code know.
+  static bool PanelState() { return IsCaptionPausing(); }
 
  private:
   std::vector<Ref<Behaviour>> wantSilence_;

@@ -13,7 +13,7 @@ namespace halvorn {
 DESCRIBE(IntroductionFilm, FIELDS(length, fadeTime, veil, stage, skipHint, skipRing, skipTime))
 
 void IntroductionFilm::Start() {
-  if (const auto hud = HudManager::Instance()) hud->HidePanelB(0);
+  if (const auto hud = HudManager::Instance()) hud->HideHud(0);
 }
 
 void IntroductionFilm::Update() {
@@ -38,7 +38,7 @@ Routine IntroductionFilm::GiveWay(bool skipped) {
     const float way = 2 * time / fadeTime;
     if (way >= 1 && stage) {
       Destroy(std::exchange(stage, {}));
-      if (const auto hud = HudManager::Instance()) hud->ShowPanelB(fadeTime);
+      if (const auto hud = HudManager::Instance()) hud->ShowHud(fadeTime);
       if (onEnded) onEnded(skipped);
     }
     veil->SetAlpha(way < 1 ? way : 2 - way);

@@ -67,13 +67,13 @@ void OverlayCaptionPanel::ResetPanels() {
   SetSpeaker("");
   timer_ = openness_ > 0 ? 0 : Mathf::kInfinity;  // the next one keeps apart from what was seen
   SetOpenness(0);
-  if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
+  if (const auto sound = AudioStateController::Instance()) sound->EndCaption();
 }
 
 /// Music steps back for captions, and outlives them.
 void OverlayCaptionPanel::OnDestroy() {
   SingletonBehaviour::OnDestroy();
-  if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
+  if (const auto sound = AudioStateController::Instance()) sound->EndCaption();
 }
 
 void OverlayCaptionPanel::ClearTexts() {
@@ -114,7 +114,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   SetSpeaker(next->titleKey);
   StopAllCoroutines();
   if (voiceSource) voiceSource->Stop();
-  if (const auto sound = AudioStateController::Instance()) sound->SetPanelState();
+  if (const auto sound = AudioStateController::Instance()) sound->BeginCaption();
   if (openSoundSource && !plainMode) StartCoroutine(AudioFadeRoutine());
   // It stays away for a moment after the last one has closed, or it would blink.
   constexpr float kApart = 0.2f;  // seconds
@@ -358,7 +358,7 @@ void OverlayCaptionPanel::Close() {
   timer_ = 0;
   SetSpeaker("");
   StopPausing();
-  if (const auto sound = AudioStateController::Instance()) sound->ResetPanelState();
+  if (const auto sound = AudioStateController::Instance()) sound->EndCaption();
   if (!endKey.empty()) FirstEncounterTracker::MarkSeen(endKey);
   if (const auto told = std::exchange(onClosed, {}); told && told.IsAlive()) told();
 }

@@ -93,7 +93,7 @@ const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
 
 bool PresentationSequencer::IsSpecialLevelKind() {
   const auto saves = SaveManager::Instance();
-  return saves && saves->profile.currentRun.floor == 1 && !SaveManager::ProfileFlag() &&
+  return saves && saves->profile.currentRun.floor == 1 && !SaveManager::KnowsIntroduction() &&
          !FeatureSettings::Instance()->skipsIntroduction && !PopupRequestQueue::Exists();
 }
 

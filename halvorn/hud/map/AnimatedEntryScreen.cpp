@@ -133,7 +133,7 @@ void AnimatedEntryScreen::ShowNextEntry() {
     const auto caption =
         captions ? captions->FirstUnseen(item.firstEncounterSet) : Ref<CaptionSequence>();
     if (!caption) continue;
-    if (item.IsKindThirteen()) {
+    if (item.IsGreatMachine()) {
       pending = {{caption, &item}};
       if (const auto panel = OverlayCaptionPanel::Instance()) panel->queuedImage = item.icon;
       break;

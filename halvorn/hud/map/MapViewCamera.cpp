@@ -212,7 +212,7 @@ static MapInfo Describe(const WorldItem& item) {
   if (count > 1) info.title += Text(" × ", count);
   if (item.HasLinkedObject()) info.text += " " + Translate("Something protects it.");
   if (item.tetherSet) info.text += " " + Translate("It hangs on a thread.");
-  if (!level.itemRegistry[int(WorldItemKind::Marker)].empty() && !item.IsKindZeroOrThirteen() &&
+  if (!level.itemRegistry[int(WorldItemKind::Marker)].empty() && !item.IsMainThing() &&
       item.kind != WorldItemKind::Marker)
     info.text += " " + Translate("A Candle will show where it stood.");
   return info;

@@ -61,7 +61,7 @@ void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
 }
 
 void HudPopup::ShowTextured(Ref<WorldItem> item) {
-  if (item->IsKindThirteen()) return Log::Error("Great machines announce themselves", item.Get());
+  if (item->IsGreatMachine()) return Log::Error("Great machines announce themselves", item.Get());
   if (IsFighting(first.target)) return;
   if (item_ != item) first.shown = HealthOf(*item);
   item_ = item;

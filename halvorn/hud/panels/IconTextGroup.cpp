@@ -47,16 +47,12 @@ void IconTextGroup::FadeTo(Color colour, float seconds) {
   for (Graphic& graphic : Alive(graphics_)) graphic.CrossFadeColor(colour, seconds);
 }
 
-void IconTextGroup::ApplyPaletteColorA() {
-  SetShadowColour(HudManager::Instance()->palette.lowShadow);
-}
-void IconTextGroup::ApplyPaletteColorB() {
-  SetShadowColour(HudManager::Instance()->palette.shadow);
-}
-void IconTextGroup::ApplyPaletteColorC() {
+void IconTextGroup::UseLowShadow() { SetShadowColour(HudManager::Instance()->palette.lowShadow); }
+void IconTextGroup::UseUsualShadow() { SetShadowColour(HudManager::Instance()->palette.shadow); }
+void IconTextGroup::UseNeutralShadow() {
   SetShadowColour(HudManager::Instance()->palette.neutralShadow);
 }
-void IconTextGroup::ApplyPaletteColorD() {
+void IconTextGroup::UseAccentShadow() {
   SetShadowColour(HudManager::Instance()->palette.accentShadow);
 }
 

@@ -34,10 +34,16 @@ class IconTextGroup : public Behaviour {
 
   void SetShadowColour(Color colour);
   // The same with colours of the HUD.
-  void ApplyPaletteColorA();  ///< runs out
-  void ApplyPaletteColorB();  ///< as usual
-  void ApplyPaletteColorC();  ///< can't be had
-  void ApplyPaletteColorD();  ///< better than others
+  void UseLowShadow();      ///< runs out
+  void UseUsualShadow();    ///< as usual
+  void UseNeutralShadow();  ///< can't be had
+  void UseAccentShadow();   ///< better than others
+
+  // The same under the names that data and older code know.
+  void ApplyPaletteColorA() { UseLowShadow(); }
+  void ApplyPaletteColorB() { UseUsualShadow(); }
+  void ApplyPaletteColorC() { UseNeutralShadow(); }
+  void ApplyPaletteColorD() { UseAccentShadow(); }
 
  protected:
   void Awake() override;

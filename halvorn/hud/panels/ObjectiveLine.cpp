@@ -45,8 +45,8 @@ void ObjectiveLine::Update() {
   newsEnd_ = Time::time + (before == State::None ? 2 : 1) * kNewsTime;  // at first there are three
   if (objective) Show(*objective, state);
   if (!isHeard || before != State::Pending || !LevelManager::CanAct()) return;
-  if (state == State::Met) SoundLibrary::PlayWorldCueB({});
-  if (state == State::Failed) SoundLibrary::PlayObjectCueB();
+  if (state == State::Met) SoundLibrary::PlayStageDone({});
+  if (state == State::Failed) SoundLibrary::PlayDenied();
 }
 
 void ObjectiveLine::Show(const RunModifier& objective, State state) {

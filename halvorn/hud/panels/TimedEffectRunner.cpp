@@ -15,7 +15,7 @@ Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, float seconds)
   const auto panel = Instantiate(panelPrefab, transform);
   panel->SetFolded(true);
   panel->ShowFull();
-  panel->SwitchToLayout2();
+  panel->ShowRunningOut();
   panel->SetIcon(item->Icon());
   panel->SetNameText(item->Label());
   for (const float whole = seconds; seconds > 0; --seconds) {

@@ -25,24 +25,24 @@ constexpr Color kEndless{0.71f, 1, 0.71f};  ///< for what never runs out
 void WeaponHudPanel::Awake() { shadows_ = GetComponentsInChildren<Shadow>(); }
 
 void WeaponHudPanel::Start() {
-  if (!keepShadowColours) ApplyPaletteA();
+  if (!keepShadowColours) ColourShadows();
 }
 
 // ---- Colours -----------------------------------------------------------------------------------
 
-void WeaponHudPanel::SwitchToLayout1() {
+void WeaponHudPanel::ShowReady() {
   const HudPalette& colours = HudManager::Instance()->palette;
   Switch(1, colours.text, colours.shadow, colours.frame);
 }
-void WeaponHudPanel::SwitchToLayout2() {
+void WeaponHudPanel::ShowRunningOut() {
   const HudPalette& colours = HudManager::Instance()->palette;
   Switch(2, colours.lowText, colours.lowShadow, colours.lowFrame);
 }
-void WeaponHudPanel::SwitchToLayout3() {
+void WeaponHudPanel::ShowEmpty() {
   const HudPalette& colours = HudManager::Instance()->palette;
   Switch(3, colours.emptyText, colours.emptyShadow, colours.emptyFrame);
 }
-void WeaponHudPanel::SwitchToLayout4() {
+void WeaponHudPanel::ShowEndless() {
   const HudPalette& colours = HudManager::Instance()->palette;
   Switch(4, kEndless, colours.shadow, colours.frame);
 }
@@ -91,11 +91,11 @@ void WeaponHudPanel::Colour(Color content) {
     if (part) part->color = content;
 }
 
-void WeaponHudPanel::ApplyPaletteA() {
+void WeaponHudPanel::ColourShadows() {
   if (const auto hud = HudManager::Instance())
     ColorUtil::SetColorOnAll(hud->palette.shadow, shadows_);
 }
-void WeaponHudPanel::ApplyPaletteB() { ApplyPaletteA(); }
+void WeaponHudPanel::ApplyPaletteB() { ColourShadows(); }
 
 // ---- Seen or not -------------------------------------------------------------------------------
 
@@ -231,14 +231,14 @@ bool WeaponHudPanel::HasNews() const {
 
 void WeaponHudPanel::ShowReadiness(float fraction, bool isQuick) {
   if (fraction == 1 || isQuick) {
-    SwitchToLayout1();
+    ShowReady();
     Write(Localizer::Translate("Ready", kHudTexts));
     return SetFill(fraction);
   }
   if (const std::string charging = Localizer::Translate("Charging", kHudTexts);
       valueText->text != charging) {
     Write(charging);
-    SwitchToLayout2();
+    ShowRunningOut();
   }
   SetFill(fraction);
 }

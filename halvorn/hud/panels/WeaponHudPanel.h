@@ -37,10 +37,10 @@ class WeaponHudPanel : public Behaviour {
   bool keepShadowColours = false;
 
   // Its colours: all is well, runs out, has run out, never runs out.
-  void SwitchToLayout1();
-  void SwitchToLayout2();
-  void SwitchToLayout3();
-  void SwitchToLayout4();
+  void ShowReady();
+  void ShowRunningOut();
+  void ShowEmpty();
+  void ShowEndless();
 
   void ShowFull();
   void ShowDimmed();
@@ -60,7 +60,7 @@ class WeaponHudPanel : public Behaviour {
   void HideSlide();
   void HideSlideAndClearValue();
   void SetMarkerActive(bool active);
-  void ApplyPaletteA();
+  void ColourShadows();
   void ApplyPaletteB();
   void SetProgress(float fraction) { SetFill(fraction); }
   float GetLinkedValue() const;  ///< how full it shows
@@ -73,6 +73,13 @@ class WeaponHudPanel : public Behaviour {
   void SetFolded(bool folded);
   /// Whether its words matter: what it is called, as long as that is new, and what to do with it.
   bool HasNews() const;
+
+  // The same under the names that data and older code know.
+  void SwitchToLayout1() { ShowReady(); }
+  void SwitchToLayout2() { ShowRunningOut(); }
+  void SwitchToLayout3() { ShowEmpty(); }
+  void SwitchToLayout4() { ShowEndless(); }
+  void ApplyPaletteA() { ColourShadows(); }
 
  protected:
   void Awake() override;

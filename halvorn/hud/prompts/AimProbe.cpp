@@ -126,7 +126,7 @@ bool AimProbe::IsInView() const {
 
 void AimProbe::UpdatePrompt() {
   if (!showPromptA && !showPromptB) return;
-  const auto prompt = preferPromptB || !showPromptA ? ShowPromptB() : ShowPromptA();
+  const auto prompt = preferPromptB || !showPromptA ? ShowPlainPrompt() : ShowTextPrompt();
   const std::string& language = Localizer::CurrentLanguage();
   if (told_.term != promptTerm || told_.language != language)
     told_ = {promptTerm, language, Localizer::Translate(promptTerm, "Controls")};

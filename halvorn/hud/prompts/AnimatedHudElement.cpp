@@ -56,7 +56,7 @@ void AnimatedHudElement::Use() {
   player->DisableWeapons();
   player->SetViewLocked(true);  // until another takes his place
   player->FocusOnTarget(focusDuration, focusTarget, focusPreset);
-  HudManager::Instance()->HidePanelB(Mathf::Max(focusDuration - 0.15f, 0.0f));
+  HudManager::Instance()->HideHud(Mathf::Max(focusDuration - 0.15f, 0.0f));
   stage_ = Stage::Approaching;
   startTime_ = Time::time;
 }
@@ -102,7 +102,7 @@ void AnimatedHudElement::Sit() {
   Place(seatTarget, seatPreset);
   if (resetTransform) resetTransform->SetLocalRotation(Quaternion::Identity);
   if (const auto music = AudioStateController::Instance()) music->StopAndPause();
-  HudManager::Instance()->HidePanelB(0.01f);
+  HudManager::Instance()->HideHud(0.01f);
   PlayerDockStation::Instance()->SetScreenVisible(true);
 }
 
@@ -111,7 +111,7 @@ void AnimatedHudElement::Finish() {
   player->inputHandler->inputAllowed = true;
   player->motor->gravityOff = false;
   if (revealObject) revealObject->SetActive(true);
-  HudManager::Instance()->ShowPanelB(0.15f);
+  HudManager::Instance()->ShowHud(0.15f);
 }
 
 }  // namespace halvorn

@@ -23,11 +23,11 @@ Ref<Widget> PromptTextAccessor::Show(PromptWidget::Kind kind, Ref<Widget> (HudMa
 Ref<NoticeFader> PromptTextAccessor::ShowHoldPrompt() {
   return Show(PromptWidget::Hold, &HudManager::SpawnMarkerUnderParent);
 }
-Ref<PromptWidget> PromptTextAccessor::ShowPromptA() {
-  return Show(PromptWidget::Text, &HudManager::SpawnPromptA);
+Ref<PromptWidget> PromptTextAccessor::ShowTextPrompt() {
+  return Show(PromptWidget::Text, &HudManager::SpawnTextPrompt);
 }
-Ref<PromptWidget> PromptTextAccessor::ShowPromptB() {
-  return Show(PromptWidget::Plain, &HudManager::SpawnPromptB);
+Ref<PromptWidget> PromptTextAccessor::ShowPlainPrompt() {
+  return Show(PromptWidget::Plain, &HudManager::SpawnPlainPrompt);
 }
 
 }  // namespace halvorn

@@ -9,7 +9,7 @@ class HudManager;
 
 /// Base of things that one can use: shows one prompt at a time on the HUD.
 ///
-///   ShowPromptA()->SetText(Localizer::Translate("Open"));
+///   ShowTextPrompt()->SetText(Localizer::Translate("Open"));
 class PromptTextAccessor : public Behaviour {
  public:
   bool HasText() const { return bool(prompt_); }
@@ -17,8 +17,12 @@ class PromptTextAccessor : public Behaviour {
 
   // Each takes the place of a prompt of another kind; the caller gives it its text.
   Ref<NoticeFader> ShowHoldPrompt();
-  Ref<PromptWidget> ShowPromptA();  ///< with a text
-  Ref<PromptWidget> ShowPromptB();  ///< plain
+  Ref<PromptWidget> ShowTextPrompt();   ///< with a text
+  Ref<PromptWidget> ShowPlainPrompt();  ///< plain
+
+  // The same under the names that data and older code know.
+  Ref<PromptWidget> ShowPromptA() { return ShowTextPrompt(); }
+  Ref<PromptWidget> ShowPromptB() { return ShowPlainPrompt(); }
 
  private:
   template <class Widget>

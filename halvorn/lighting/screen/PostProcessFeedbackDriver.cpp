@@ -92,7 +92,7 @@ void PostProcessFeedbackDriver::ApplyAmount(float amount) {
 /// In the time that the last transition took; the first one fades in no faster than its white.
 void PostProcessFeedbackDriver::Blur(float focalLength) const {
   if (const Ref<PostProcessVolume> volume = FeedbackVolume())
-    TweenUtility::FadePostEffectA(volume, std::max(transitionClock_, fadeInDuration), focalLength);
+    TweenUtility::FadeBlur(volume, std::max(transitionClock_, fadeInDuration), focalLength);
 }
 
 void PostProcessFeedbackDriver::SetPlayerSafe(bool safe) {

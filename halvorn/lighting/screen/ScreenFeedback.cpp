@@ -34,9 +34,9 @@ void ScreenFeedback::Awake() {
 
 // ---- Tints -------------------------------------------------------------------------------------
 
-void ScreenFeedback::PlayColourPulse() { StartCoroutine(RampTint(tintA, true)); }
-void ScreenFeedback::PlayColourPulseB() { StartCoroutine(RampTint(tintB, true)); }
-void ScreenFeedback::PlayColourFade() { StartCoroutine(RampTint(Color::White, false)); }
+void ScreenFeedback::PlayCoolPulse() { StartCoroutine(RampTint(tintA, true)); }
+void ScreenFeedback::PlayHotPulse() { StartCoroutine(RampTint(tintB, true)); }
+void ScreenFeedback::EndPulse() { StartCoroutine(RampTint(Color::White, false)); }
 
 Routine ScreenFeedback::RampTint(Color target, bool overrideAtStart) {
   ColorParameter& filter = colorGradingSettings_->colorFilter;

@@ -32,13 +32,18 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
   /// The volume has its profile: whoever changes it too fetches his effects now.
   static inline GameEvent Ready;
 
-  void PlayColourPulse();   ///< to the cool tint
-  void PlayColourPulseB();  ///< to the hot one
-  void PlayColourFade();    ///< back to none
+  void PlayCoolPulse();  ///< to the cool tint
+  void PlayHotPulse();   ///< to the hot one
+  void EndPulse();       ///< back to none
 
   void StartSpeedFeedback();
   void StopSpeedFeedback();
   bool speedFeedbackActive = false;
+
+  // The same under the names that data and older code know.
+  void PlayColourPulse() { PlayCoolPulse(); }
+  void PlayColourPulseB() { PlayHotPulse(); }
+  void PlayColourFade() { EndPulse(); }
 
  protected:
   void Awake() override;

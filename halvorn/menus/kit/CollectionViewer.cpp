@@ -84,7 +84,7 @@ void CollectionViewer::Open() {
   justBought_ = {};
   Load();
   RefreshCurrency();
-  HudManager::Instance()->ShowPanelA(kPurseFade);
+  HudManager::Instance()->ShowCoins(kPurseFade);
   if (const auto eye = MainCameraHolder::Instance()) eye->ApplySecond();
   PlayerCharacter::Instance()->ApplyViewLock(true);
 }
@@ -98,7 +98,7 @@ void CollectionViewer::Back() {
   PlayerCharacter::Instance()->ApplyViewLock(false);
   PlayerCharacter::Instance()->ReleaseCameraZoom();
   PlayerDockStation::Instance()->Exit();
-  HudManager::Instance()->HidePanelA(kPurseFade);
+  HudManager::Instance()->HideCoins(kPurseFade);
 }
 
 void CollectionViewer::Load() {
@@ -150,7 +150,7 @@ void CollectionViewer::BuildIcons() {
     const bool isOwned = IsOwned(*kit);
     const auto icon = Instantiate(iconPrefab, iconParent);
     icon->icon->sprite = isOwned || !lockedIcon ? kit->icon : lockedIcon;
-    isOwned ? icon->ApplyPaletteColorB() : icon->ApplyPaletteColorC();
+    isOwned ? icon->UseUsualShadow() : icon->UseNeutralShadow();
     choose.number = static_cast<double>(icons_.size());
     icon->GetComponent<Button>()->onClick.calls = {choose};
     icons_.push_back(icon);
@@ -279,7 +279,7 @@ void CollectionViewer::Confirm() {
 }
 
 void CollectionViewer::Refuse() {
-  SoundLibrary::PlayObjectCueB();
+  SoundLibrary::PlayDenied();
   if (lockedOverlay->activeInHierarchy()) StartCoroutine(ShakePrice());
 }
 

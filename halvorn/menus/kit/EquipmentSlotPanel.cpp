@@ -72,11 +72,11 @@ void EquipmentSlotPanel::SetOutlines(Color colour) {
 }
 void EquipmentSlotPanel::ShowNormalColours() {
   SetOutlines(ScrollMenuScreen::Instance()->normalOutlineColour);
-  if (iconGroup->label) TextStyleHelper::ApplyStyleA(*iconGroup->label);
+  if (iconGroup->label) TextStyleHelper::ShowAsReached(*iconGroup->label);
 }
 void EquipmentSlotPanel::ShowHighlightColours() {
   SetOutlines(ScrollMenuScreen::Instance()->highlightOutlineColour);
-  if (iconGroup->label) TextStyleHelper::ApplyStyleC(*iconGroup->label);
+  if (iconGroup->label) TextStyleHelper::ShowAsChosen(*iconGroup->label);
 }
 
 void EquipmentSlotPanel::RefreshOnChange() {

@@ -79,7 +79,7 @@ void ScrollMenuScreen::OpenSlots() {
 void ScrollMenuScreen::Back() {
   if (lastBackTime_ > Time::unscaledTime - kBetweenBacks) return;
   lastBackTime_ = Time::unscaledTime;
-  if (!slotMode_) SoundLibrary::PlayMenuCueA();
+  if (!slotMode_) SoundLibrary::PlayMenuBack();
   if (slotMode_) {
     if (const auto panel = CurrentPanel()) panel->Deselect();
     const bool goesToMenu = leadsToMenu;

@@ -110,12 +110,12 @@ void SelectableElement::Deselect() { EventSystem::SendExit(gameObject); }
 void SelectableElement::Press() { EventSystem::SendClick(gameObject); }
 
 void SelectableElement::PlayCue() {
-  SoundLibrary::PlayMenuCueB();
+  SoundLibrary::PlayMenuStep();
   lastCueTime = Time::unscaledTime;
 }
 
 void SelectableElement::PlayCueIfRecent() {
-  if (Time::unscaledTime - lastCueTime < kCueInterval) SoundLibrary::PlayMenuCueB();
+  if (Time::unscaledTime - lastCueTime < kCueInterval) SoundLibrary::PlayMenuStep();
   lastCueTime = Time::unscaledTime;
 }
 

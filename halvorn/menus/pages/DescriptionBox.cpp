@@ -94,7 +94,7 @@ void DescriptionBox::Update() {
   for (const auto& way : kWays) {
     if (!InputManager::GetStep(way.action)) continue;
     SetTarget(way.next);
-    return SoundLibrary::PlayMenuCueB();
+    return SoundLibrary::PlayMenuStep();
   }
 }
 

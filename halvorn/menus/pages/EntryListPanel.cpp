@@ -137,7 +137,7 @@ void EntryListPanel::Open() {
   RefreshTab();
   if (const auto hud = HudManager::Instance()) {
     hud->ShowSidePanel(0.15f);
-    hud->ShowPanelA(0.5f);
+    hud->ShowCoins(0.5f);
   }
 }
 
@@ -145,7 +145,7 @@ void EntryListPanel::Back() {
   TabbedPage::Back();
   if (const auto hud = HudManager::Instance()) {
     hud->HideSidePanel(0.15f);
-    hud->HidePanelA(0.5f);
+    hud->HideCoins(0.5f);
   }
 }
 

@@ -107,9 +107,8 @@ void GridScreenBuilder::BuildItems() {
   std::erase_if(all, [](const auto& item) { return !item || !item->icon; });
   std::ranges::stable_sort(all, IsOfLowerKind);
   std::stable_partition(all.begin(), all.end(),
-                        [](const auto& item) { return item->IsKindThirteen(); });
-  const auto key =
-      std::ranges::find_if(all, [](const auto& item) { return item->IsKindZeroOrThirteen(); });
+                        [](const auto& item) { return item->IsGreatMachine(); });
+  const auto key = std::ranges::find_if(all, [](const auto& item) { return item->IsMainThing(); });
   keyItemText->text = key != all.end() ? (*key)->GetLocalizedName() : "";
   for (const WorldItem& item : Alive(all)) AddIcon(items).SetItem(item);
   MarkTakenItems();

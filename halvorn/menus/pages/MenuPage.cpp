@@ -78,7 +78,7 @@ void MenuPage::Open() {
   const Ref<MenuPage> before = CurrentPage();
   const bool comesBack = before && !before->isShown_;  // which was heard as that one closed
   if (!IsSilent() && !comesBack)
-    before ? SoundLibrary::PlayMenuCueC() : SoundLibrary::PlayMenuCueE();
+    before ? SoundLibrary::PlayMenuOpen() : SoundLibrary::PlayMenuEnter();
 
   if (!hidePrevious && before && !IsCurrent()) before->DisableRaycasts();
   TakeInput(hidePrevious);
@@ -111,7 +111,7 @@ void MenuPage::Close() {
   opensWith = {};
   const bool isOverPlay = dynamic_cast<GameplayMenuPage*>(this);
   const bool leaves = isOverPlay && !dynamic_cast<MenuPage*>(previousPage.Get());
-  if (!IsSilent()) leaves ? SoundLibrary::PlayMenuCueD() : SoundLibrary::PlayMenuCueA();
+  if (!IsSilent()) leaves ? SoundLibrary::PlayMenuLeave() : SoundLibrary::PlayMenuBack();
   if (isOverPlay) {
     if (const auto player = PlayerCharacter::Instance()) player->SetMenuOpen(false);
     InputManager::BlockInputFor(0.4f);
@@ -120,7 +120,7 @@ void MenuPage::Close() {
 }
 
 void MenuPage::Back() {
-  if (IsSilent()) SoundLibrary::PlayMenuCueA();  // the others are heard when they close
+  if (IsSilent()) SoundLibrary::PlayMenuBack();  // the others are heard when they close
   Close();
 }
 

@@ -42,7 +42,7 @@ bool MenuScreenSet::IsGameplayBlocked() {
   return InputManager::IsConsoleOpen() || (form && form->IsShown()) ||
          (player && (player->IsDead() || player->cameraDetached)) ||
          PresentationSequencer::IsFilmOn() || PostProcessFeedbackDriver::IsTransitioning() ||
-         FirstEncounterTracker::PanelState() || (flow && flow->IsBrowsing());
+         FirstEncounterTracker::IsCaptionPausing() || (flow && flow->IsBrowsing());
 }
 
 void MenuScreenSet::BackCurrent() {
@@ -160,8 +160,8 @@ void MenuScreenSet::ShowQuitDialog() {
 static void FadePicture(float focalLength, float gain) {
   const Ref<PostProcessVolume> volume = PostProcessFeedbackDriver::FeedbackVolume();
   if (!volume) return;
-  TweenUtility::FadePostEffectA(volume, MenuPage::TweenTime, focalLength);
-  TweenUtility::FadePostEffectB(volume, MenuPage::TweenTime, gain);
+  TweenUtility::FadeBlur(volume, MenuPage::TweenTime, focalLength);
+  TweenUtility::FadeBrightness(volume, MenuPage::TweenTime, gain);
 }
 
 void MenuScreenSet::EffectsOn() {

@@ -239,7 +239,7 @@ void RunFlowController::ReleasePlayer() { PlayerCharacter::Instance()->transform
 
 void RunFlowController::Arrive() {
   if (timer_ <= descentDelay + kArrivalLead) return;
-  PlayerCharacter::Instance()->ApplyViewPresetB();
+  PlayerCharacter::Instance()->UseBoardView();
   PlayerCharacter::FlowStepReached.Raise();
   PlayerCharacter::Instance()->hub->CameraShake.TryDeactivate();
   SetState(State::Release);
@@ -427,7 +427,7 @@ void RunFlowController::Open() {
   doorMaterial->SetFloat(kDoorAngle, doorAngle_);
   if (!std::exchange(closed_, false)) return;
   doorAnimator->SetTrigger("Open");
-  SoundLibrary::PlayMenuCueF();
+  SoundLibrary::PlayLiftOpen();
   doorRemaining_ = openDuration;
   doorStart_ = doorMaterial->GetFloat(kDoorValue);
 }
@@ -436,7 +436,7 @@ void RunFlowController::Close() {
   if (std::exchange(closed_, true)) return;
   doorAnimator->SetTrigger("Close");
   PlayerCharacter::Instance()->hub->CameraShake.TryActivateWith(viewEffect);
-  SoundLibrary::PlayMenuCueG();
+  SoundLibrary::PlayLiftClose();
   doorRemaining_ = closeDuration;
   doorStart_ = doorMaterial->GetFloat(kDoorValue);
 }

@@ -64,13 +64,13 @@ void RunResultsPresenter::ShowOutcome(Outcome outcome) {
   entryGroup->SetAlpha(0);
   detailsGroup->SetAlpha(0);  // until something is chosen
   RotatePointer(PlayerStartAnchor::Instance()->transform->EulerAngles().y, 0);
-  HudManager::Instance()->ShowPanelA(1);
+  HudManager::Instance()->ShowCoins(1);
 }
 
 void RunResultsPresenter::CloseBoard() {
   boardAnimator->SetTrigger("Hide");
   isShown_ = false;
-  HudManager::Instance()->HidePanelA(1);
+  HudManager::Instance()->HideCoins(1);
   if (PresentationSequencer::IsSpecialLevelKind()) return;
   PlayerCharacter::Instance()->InvokeAfterDelay(0.5f);
 }

@@ -64,7 +64,7 @@ void SlowMotionSequence::Finish() {
   const auto picture = PostProcessFeedbackDriver::Instance();
   picture->BeginTransition(Bind<&PlayerCharacter::TearDownRunEnd>(player), true);
   HudManager::Instance()->HideCaptionGroup(picture->TransitionDuration());
-  HudManager::Instance()->HidePanelB(picture->fadeInDuration);
+  HudManager::Instance()->HideHud(picture->fadeInDuration);
   player->SetControlSuspended(true);
 }
 

@@ -18,13 +18,13 @@ void TextStyle::Apply(Label& text) const {
   text.color = colour;
 }
 
-void TextStyleHelper::ApplyStyleA(Label& text) {
+void TextStyleHelper::ShowAsReached(Label& text) {
   TextStyleSettings::Instance()->firstStyle.Apply(text);
 }
-void TextStyleHelper::ApplyStyleB(Label& text) {
+void TextStyleHelper::ShowAsMissed(Label& text) {
   TextStyleSettings::Instance()->secondStyle.Apply(text);
 }
-void TextStyleHelper::ApplyStyleC(Label& text) {
+void TextStyleHelper::ShowAsChosen(Label& text) {
   TextStyleSettings::Instance()->thirdStyle.Apply(text);
 }
 void TextStyleHelper::ApplyStyleD(Label& text) {

@@ -32,10 +32,15 @@ class TextStyleSettings : public SingletonAsset<TextStyleSettings> {
 };
 
 struct TextStyleHelper {
-  static void ApplyStyleA(Label& text);
-  static void ApplyStyleB(Label& text);
-  static void ApplyStyleC(Label& text);
+  static void ShowAsReached(Label& text);
+  static void ShowAsMissed(Label& text);
+  static void ShowAsChosen(Label& text);
   static void ApplyStyleD(Label& text);
+
+  // The same under the names that data and older code know.
+  static void ApplyStyleA(Label& text) { ShowAsReached(text); }
+  static void ApplyStyleB(Label& text) { ShowAsMissed(text); }
+  static void ApplyStyleC(Label& text) { ShowAsChosen(text); }
 };
 
 }  // namespace halvorn

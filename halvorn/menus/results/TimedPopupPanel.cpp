@@ -73,11 +73,11 @@ void TimedPopupPanel::ResetCount() {
 
 void TimedPopupPanel::ApplyStyleAToTexts() {
   for (const Ref<Label>& text : GetComponentsInChildren<Label>(true))
-    TextStyleHelper::ApplyStyleA(*text);
+    TextStyleHelper::ShowAsReached(*text);
 }
 void TimedPopupPanel::ApplyStyleBToTexts() {
   for (const Ref<Label>& text : GetComponentsInChildren<Label>(true))
-    TextStyleHelper::ApplyStyleB(*text);
+    TextStyleHelper::ShowAsMissed(*text);
 }
 
 // ---- Coming up ---------------------------------------------------------------------------------

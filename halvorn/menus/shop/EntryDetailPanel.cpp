@@ -95,7 +95,7 @@ void EntryDetailPanel::Refresh() {
   if (!affordable_) panelGroup->SetAlpha(CurrentHost()->DimAlpha());
 }
 
-void EntryDetailPanel::ShowSpecial() {
+void EntryDetailPanel::ShowEmptyHand() {
   statusText->text = priceText->text = "";
   Show(Localizer::Translate("Leave it empty"), !shopMode, true);
 }
@@ -114,7 +114,7 @@ void EntryDetailPanel::Select(SelectStep) {
   selected_ = true;
   if (const auto row = screen_->CurrentRow())  // stays marked
     if (const auto look = row->GetComponent<ChosenLook>()) look->Show(true);
-  SoundLibrary::PlayMenuCueC();
+  SoundLibrary::PlayMenuOpen();
 }
 
 void EntryDetailPanel::Deselect() {

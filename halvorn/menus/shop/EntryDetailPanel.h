@@ -32,7 +32,7 @@ class EntryDetailPanel : public PanelLookupHelper {
 
   /// Fills itself for the selected thing.
   void Refresh();
-  void ShowSpecial();  ///< for an empty hand
+  void ShowEmptyHand();  ///< for an empty hand
   /// Back to the list.
   void SelectCurrent();
 
@@ -51,6 +51,9 @@ class EntryDetailPanel : public PanelLookupHelper {
   bool NotYetInRun() const { return notYetInRun_; }
   /// Whether the selected thing could be paid for and taken along right now.
   bool CanBuy();
+
+  // The same under the names that data and older code know.
+  void ShowSpecial() { ShowEmptyHand(); }
 
  protected:
   void Awake() override;

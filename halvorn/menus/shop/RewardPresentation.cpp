@@ -44,9 +44,9 @@ void RewardPresentation::Open() {
   PanelPage::Open();
   Rebuild();
   isOpen_ = true;
-  PlayerCharacter::Instance()->ApplyViewPresetA();
+  PlayerCharacter::Instance()->UsePresentedView();
   HudManager::Instance()->ShowSidePanel(0.15f);
-  HudManager::Instance()->ShowPanelA(kCoinsFade);
+  HudManager::Instance()->ShowCoins(kCoinsFade);
 }
 
 void RewardPresentation::Rebuild() {
@@ -62,7 +62,7 @@ void RewardPresentation::Back() {
   if (closeTween) closeTween->Play();
   ClearPreview();
   HudManager::Instance()->HideSidePanel(0.15f);
-  HudManager::Instance()->HidePanelA(kCoinsFade);
+  HudManager::Instance()->HideCoins(kCoinsFade);
   placeholder->SetActive(false);
   // Not before: it would lie over the price.
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->shop);

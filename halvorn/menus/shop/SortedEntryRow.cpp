@@ -37,12 +37,12 @@ void SortedEntryRow::Refresh() {
   const auto player = PlayerCharacter::Instance();
   iconGroup->SetIcon(item, isLocked ? availableSprite : nullptr);
   if (isLocked)
-    iconGroup->ApplyPaletteColorD();
+    iconGroup->UseAccentShadow();
   else if (screen->IsInTargetSlot(item) ||
            (!screen->catalogueMode && player->SequenceContains(item)))
-    iconGroup->ApplyPaletteColorA();
+    iconGroup->UseLowShadow();
   else
-    iconGroup->ApplyPaletteColorB();
+    iconGroup->UseUsualShadow();
 
   nameText->text = isUnknown ? "?" : item->DisplayName();
   const RunRecord* run = SaveManager::CurrentRun();

@@ -163,7 +163,7 @@ void SortedEntryScreen::OpenForSlot(Ref<EquipmentSlotPanel> slot) {
   const auto place = std::ranges::find(items, item);
   rowIndex_ = place == items.end() ? -1 : static_cast<int>(place - items.begin());
   ShowCurrentGroup();
-  SoundLibrary::PlayMenuCueC();
+  SoundLibrary::PlayMenuOpen();
 }
 
 void SortedEntryScreen::OpenCatalogue() {
@@ -181,7 +181,7 @@ void SortedEntryScreen::OpenCatalogue() {
       rowIndex_ = static_cast<int>(place - items.begin());
     }
   ShowCurrentGroup();
-  SoundLibrary::PlayMenuCueC();
+  SoundLibrary::PlayMenuOpen();
 }
 
 // ---- Choosing ----------------------------------------------------------------------------------
@@ -294,7 +294,7 @@ void SortedEntryScreen::RefreshSelection() {
   if (!item) return;
   ShowTexts(*item);
   FitTexts();
-  if (CurrentGroup()->IsSpecial()) return detailPanel->ShowSpecial();
+  if (CurrentGroup()->IsSpecial()) return detailPanel->ShowEmptyHand();
   detailPanel->CancelHold();  // it was meant for another thing
   detailPanel->Refresh();
   if (const auto shop = RewardPresentation::Instance(); shop && catalogueMode)
@@ -394,7 +394,7 @@ void SortedEntryScreen::Purchase() {
   RefreshSelection();
 }
 
-void SortedEntryScreen::PlayDeniedCue() { SoundLibrary::PlayObjectCueB(); }
+void SortedEntryScreen::PlayDeniedCue() { SoundLibrary::PlayDenied(); }
 
 void SortedEntryScreen::DimBackground() {
   for (CanvasGroup& group : Alive(backgroundGroups))

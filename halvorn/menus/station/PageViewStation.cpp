@@ -22,7 +22,7 @@ void PageViewStation::Activate() {
   player->FocusOnTarget(focusDuration, standPoint, viewPoint);
   player->DisableWeapons();
   player->LockControl();  // or he jumps, and climbs whatever lies on the way
-  HudManager::Instance()->HidePanelB(focusDuration * 0.95f);
+  HudManager::Instance()->HideHud(focusDuration * 0.95f);
   openTime_ = Time::time + focusDuration + 0.01f;
   if (tween) tween->Hide();
 }

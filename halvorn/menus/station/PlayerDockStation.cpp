@@ -104,7 +104,7 @@ void PlayerDockStation::Dock() {
   HidePrompt();
   const auto player = PlayerCharacter::Instance();
   player->UnlockControl();
-  HudManager::Instance()->HidePanelB(0.5f);
+  HudManager::Instance()->HideHud(0.5f);
   if (activator) activator->used = true;
   playerAnchor->SetPosition(player->transform->Position());
   player->inputHandler->inputAllowed = false;
@@ -158,7 +158,7 @@ void PlayerDockStation::StandUp() {
     if (RunRecord* run = SaveManager::CurrentRun())
       run->definitionId = SaveManager::Instance()->profile.lastCharacter = first->Name();
   }
-  HudManager::Instance()->ShowPanelB(0.15f);  // a page that has closed does that by itself
+  HudManager::Instance()->ShowHud(0.15f);  // a page that has closed does that by itself
   Exit();
 }
 
@@ -217,7 +217,7 @@ void PlayerDockStation::Enter(bool hold) {
   Align();  // it has carried him round
   player->cameraRig->SnapRotation({0, dockPoint->EulerAngles().y});
   if (hold) releaseTime_ = Time::time + GameSettings::Instance()->playerHoldHeight;
-  player->ResetWeaponsFlag();
+  player->ForceWeaponsOn();
   player->SetKillHeightBelowRooms();
   if (const auto equipment = ScrollMenuScreen::Instance()) equipment->Close();
   HudManager::Instance()->RefreshItemSlots();

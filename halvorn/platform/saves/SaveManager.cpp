@@ -40,7 +40,7 @@ const DifficultyLevel* SaveManager::CurrentDifficulty() {
   return &levels.at(isThere ? index : kUsualDifficulty);
 }
 
-bool SaveManager::ProfileFlag() {
+bool SaveManager::KnowsIntroduction() {
   const auto manager = Instance();
   return manager && (manager->profile.introductionDone || manager->profile.continueRequested);
 }

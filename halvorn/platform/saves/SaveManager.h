@@ -33,7 +33,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   /// Null while nobody keeps a profile.
   static const DifficultyLevel* CurrentDifficulty();
   /// Whether he knows the introduction: he has been through it, or asked to go on without.
-  static bool ProfileFlag();
+  static bool KnowsIntroduction();
   bool HasRunInProgress() const { return profile.runInProgress && !profile.currentRun.runOver; }
   /// The character of the run; none when there is none of that name.
   Ref<ContentCatalog> FindRunDefinition() const;
@@ -62,6 +62,9 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void AddCurrency(int amount);
 
   void LogProfile() const;
+
+  // The same under the names that data and older code know.
+  static bool ProfileFlag() { return KnowsIntroduction(); }
 
  protected:
   void Awake() override;

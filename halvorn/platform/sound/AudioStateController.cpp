@@ -88,7 +88,7 @@ void AudioStateController::StopAndPause() {
   initial_ = true;
 }
 
-void AudioStateController::ApplyStateNow() {
+void AudioStateController::BeginFight() {
   if (engaged_ && !initial_) return;
   engaged_ = true;
   initial_ = false;
@@ -97,7 +97,7 @@ void AudioStateController::ApplyStateNow() {
   SetState(stateGroup, engagedValue);
 }
 
-void AudioStateController::ScheduleStateRestore() {
+void AudioStateController::EndFight() {
   if (!engaged_ && !initial_) return;
   engaged_ = initial_ = false;
   if (!overridden_) pendingRestoreTime_ = Time::time + stateRestoreDelay;
@@ -111,26 +111,26 @@ void AudioStateController::Update() {
 
 void AudioStateController::ApplyRestoredState() { SetState(stateGroup, restoredValue); }
 
-void AudioStateController::SetStateB() {
+void AudioStateController::BeginLastChance() {
   if (std::exchange(overridden_, true)) return;
   SetState(stateGroup, overrideValue);
 }
 
-void AudioStateController::SetStateA() {
+void AudioStateController::EndLastChance() {
   if (!std::exchange(overridden_, false)) return;
   pendingRestoreTime_ = 0;
   SetState(stateGroup, engaged_ ? engagedValue : restoredValue);
 }
 
-void AudioStateController::SetPanelState() { SetState(panelStateGroup, panelStateValue); }
-void AudioStateController::ResetPanelState() { SetState(panelStateGroup, kNormal); }
+void AudioStateController::BeginCaption() { SetState(panelStateGroup, panelStateValue); }
+void AudioStateController::EndCaption() { SetState(panelStateGroup, kNormal); }
 
-void AudioStateController::SetStateAndPostA() {
+void AudioStateController::EnterPlay() {
   SetState(kPlayerGroup, kNormal);
   PostEvents(eventListA);
 }
 
-void AudioStateController::SetStateAndPostB() {
+void AudioStateController::LeavePlay() {
   SetState(kPlayerGroup, kAway);
   PostEvents(eventListB);
 }

@@ -49,20 +49,30 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
   void StopAndPause();
 
   /// Enemies are awake around the player.
-  void ApplyStateNow();
+  void BeginFight();
   /// They are no more; the calm comes back after `stateRestoreDelay`.
-  void ScheduleStateRestore();
+  void EndFight();
   void ApplyRestoredState();  ///< now
-  void SetStateB();           ///< the player's last chance begins and drowns the rest
-  void SetStateA();           ///< it is over
+  void BeginLastChance();     ///< the player's last chance begins and drowns the rest
+  void EndLastChance();       ///< it is over
 
-  void SetPanelState();  ///< captions are shown
-  void ResetPanelState();
-  void SetStateAndPostA();      ///< the player is in play
-  void SetStateAndPostB();      ///< the player is out of play
+  void BeginCaption();  ///< captions are shown
+  void EndCaption();
+  void EnterPlay();             ///< the player is in play
+  void LeavePlay();             ///< the player is out of play
   void SetInside(bool inside);  ///< the player stands in something that changes how he hears
 
   bool levelMusicStarted = false;
+
+  // The same under the names that data and older code know.
+  void ApplyStateNow() { BeginFight(); }
+  void ScheduleStateRestore() { EndFight(); }
+  void SetStateB() { BeginLastChance(); }
+  void SetStateA() { EndLastChance(); }
+  void SetPanelState() { BeginCaption(); }
+  void ResetPanelState() { EndCaption(); }
+  void SetStateAndPostA() { EnterPlay(); }
+  void SetStateAndPostB() { LeavePlay(); }
 
  protected:
   void Update() override;

@@ -41,28 +41,44 @@ class SoundLibrary : public SingletonBehaviour<SoundLibrary> {
   std::string menuCueG = "Lift_Close";
 
   static void PlayWeaponCue(Ref<GameObject> on) { Play(&SoundLibrary::weaponCue, on); }
-  static void PlayObjectCueA(Ref<GameObject> on) { Play(&SoundLibrary::objectCueA, on); }
-  static void PlayObjectCueB(Ref<GameObject> on = {}) { Play(&SoundLibrary::objectCueB, on); }
-  static void PlayObjectCueC(Ref<GameObject> on) { Play(&SoundLibrary::objectCueC, on); }
+  static void PlayPickUp(Ref<GameObject> on) { Play(&SoundLibrary::objectCueA, on); }
+  static void PlayDenied(Ref<GameObject> on = {}) { Play(&SoundLibrary::objectCueB, on); }
+  static void PlayUnlock(Ref<GameObject> on) { Play(&SoundLibrary::objectCueC, on); }
   static void PlayObjectCueD(Ref<GameObject> on) { Play(&SoundLibrary::objectCueD, on); }
   static void PlayObjectCueE(Ref<GameObject> on) { Play(&SoundLibrary::objectCueE, on); }
   static void PlayObjectCueF(Ref<GameObject> on) { Play(&SoundLibrary::objectCueF, on); }
-  static void PlayWorldCueA(Ref<GameObject> on) { Play(&SoundLibrary::worldCueA, on); }
-  static void PlayWorldCueB(Ref<GameObject> on) { Play(&SoundLibrary::worldCueB, on); }
-  static void PlayWorldCueC(Ref<GameObject> on) { Play(&SoundLibrary::worldCueC, on); }
-  static void PlayWorldCueD(Ref<GameObject> on) { Play(&SoundLibrary::worldCueD, on); }
+  static void PlayLocked(Ref<GameObject> on) { Play(&SoundLibrary::worldCueA, on); }
+  static void PlayStageDone(Ref<GameObject> on) { Play(&SoundLibrary::worldCueB, on); }
+  static void PlayKeyPickUp(Ref<GameObject> on) { Play(&SoundLibrary::worldCueC, on); }
+  static void PlayRestored(Ref<GameObject> on) { Play(&SoundLibrary::worldCueD, on); }
   static void PlayEnemyCue(Ref<GameObject> on) { Play(&SoundLibrary::enemyCue, on); }
   static void PlayLevelCue(Ref<GameObject> on) { Play(&SoundLibrary::levelCue, on); }
   static void PlayCueByType(int type, Ref<GameObject> on);  ///< 1 to 3; others are silent
 
   static void PlayOptionCue() { Play(&SoundLibrary::optionCue); }
-  static void PlayMenuCueA() { Play(&SoundLibrary::menuCueA); }
-  static void PlayMenuCueB() { Play(&SoundLibrary::menuCueB); }
-  static void PlayMenuCueC() { Play(&SoundLibrary::menuCueC); }
-  static void PlayMenuCueD() { Play(&SoundLibrary::menuCueD); }
-  static void PlayMenuCueE() { Play(&SoundLibrary::menuCueE); }
-  static void PlayMenuCueF() { Play(&SoundLibrary::menuCueF); }
-  static void PlayMenuCueG() { Play(&SoundLibrary::menuCueG); }
+  static void PlayMenuBack() { Play(&SoundLibrary::menuCueA); }
+  static void PlayMenuStep() { Play(&SoundLibrary::menuCueB); }
+  static void PlayMenuOpen() { Play(&SoundLibrary::menuCueC); }
+  static void PlayMenuLeave() { Play(&SoundLibrary::menuCueD); }
+  static void PlayMenuEnter() { Play(&SoundLibrary::menuCueE); }
+  static void PlayLiftOpen() { Play(&SoundLibrary::menuCueF); }
+  static void PlayLiftClose() { Play(&SoundLibrary::menuCueG); }
+
+  // The same under the names that data and older code know.
+  static void PlayObjectCueA(Ref<GameObject> on) { PlayPickUp(on); }
+  static void PlayObjectCueB(Ref<GameObject> on = {}) { PlayDenied(on); }
+  static void PlayObjectCueC(Ref<GameObject> on) { PlayUnlock(on); }
+  static void PlayWorldCueA(Ref<GameObject> on) { PlayLocked(on); }
+  static void PlayWorldCueB(Ref<GameObject> on) { PlayStageDone(on); }
+  static void PlayWorldCueC(Ref<GameObject> on) { PlayKeyPickUp(on); }
+  static void PlayWorldCueD(Ref<GameObject> on) { PlayRestored(on); }
+  static void PlayMenuCueA() { PlayMenuBack(); }
+  static void PlayMenuCueB() { PlayMenuStep(); }
+  static void PlayMenuCueC() { PlayMenuOpen(); }
+  static void PlayMenuCueD() { PlayMenuLeave(); }
+  static void PlayMenuCueE() { PlayMenuEnter(); }
+  static void PlayMenuCueF() { PlayLiftOpen(); }
+  static void PlayMenuCueG() { PlayLiftClose(); }
 
  private:
   static void Play(std::string SoundLibrary::*cue, Ref<GameObject> on = {});

@@ -47,7 +47,7 @@ ContentEntry::ContentEntry(Ref<WorldItem> from) : source(from) {
   kind = from->kind;
 }
 
-bool ContentEntry::IsKindZeroOrThirteen() const {
+bool ContentEntry::IsMainThing() const {
   return kind == WorldItemKind::Objective || kind == WorldItemKind::Machine;
 }
 

@@ -30,7 +30,10 @@ struct ContentEntry {
   ContentEntry() = default;
   explicit ContentEntry(Ref<WorldItem> item);
   bool IsEmpty() const { return nameKey.empty(); }
-  bool IsKindZeroOrThirteen() const;  ///< the level is about it
+  bool IsMainThing() const;  ///< the level is about it
+
+  // The same under the names that data and older code know.
+  bool IsKindZeroOrThirteen() const { return IsMainThing(); }
 };
 
 /// A kind of actors, as an objective names it. Data names the actor's prefab.

@@ -95,7 +95,7 @@ static void WakeGreatMachines() {
   *enemies = EnemyBase::LiveEnemies();  // one may call others
   for (EnemyBase& enemy : Alive(*enemies)) {
     const auto item = enemy.identity;
-    if (item && item->IsKindThirteen() && !item->HasLinkedObject() && !enemy.IsHalted())
+    if (item && item->IsGreatMachine() && !item->HasLinkedObject() && !enemy.IsHalted())
       enemy.Announce();
   }
 }

@@ -148,7 +148,7 @@ void ScatterItem(LevelManager& level, Ref<WorldItem> prefab,
   const auto room = spot->owner;
   if (!room) return;
   ++room->itemsPlaced;
-  room->hasSpecialItem |= item->IsKindZeroOrThirteen();
+  room->hasSpecialItem |= item->IsMainThing();
   room->hasKindSixItem |= item->kind == WorldItemKind::Sealer;
 }
 

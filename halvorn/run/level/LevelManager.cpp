@@ -155,10 +155,10 @@ void LevelManager::ListContents() {
       continue;
     }
     itemPrefabs.push_back(*item);
-    if ((*item)->IsKindThirteen()) fixedItems.push_back(*item);
+    if ((*item)->IsGreatMachine()) fixedItems.push_back(*item);
   }
   std::stable_sort(itemPrefabs.begin(), itemPrefabs.end(), [](const auto& a, const auto& b) {
-    const bool first = a->IsKindZeroOrThirteen(), second = b->IsKindZeroOrThirteen();
+    const bool first = a->IsMainThing(), second = b->IsMainThing();
     return first != second ? first : a->nameKey < b->nameKey;
   });
   deviceRate = levelChoice->content->deviceRate;
@@ -247,7 +247,7 @@ void LevelManager::FinishRun() {
   if (!picture) return tearDown();
   if (const auto hud = HudManager::Instance()) {
     hud->HideCaptionGroup(picture->TransitionDuration());
-    hud->HidePanelB(picture->fadeInDuration);
+    hud->HideHud(picture->fadeInDuration);
   }
   picture->BeginTransition(tearDown, true);
 }

@@ -321,7 +321,7 @@ void ContentEntryDefinition::Pick(RunModifier& goal, const ContentRoller& choice
 
   std::vector<ContentEntry> entries = choice.entries;
   std::erase_if(entries, [](const ContentEntry& entry) {
-    return entry.IsKindZeroOrThirteen() || entry.kind == WorldItemKind::BeamGuard;
+    return entry.IsMainThing() || entry.kind == WorldItemKind::BeamGuard;
   });
   goal.pickedEntry = SharedHelpers::RandomElement(entries);
   goal.rejected = goal.pickedEntry.IsEmpty();

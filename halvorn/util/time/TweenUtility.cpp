@@ -90,13 +90,13 @@ Routine TweenUtility::FadeCanvasGroupRoutine(Ref<CanvasGroup> group, float durat
                {.duration = duration, .unscaled = true, .delay = delay});
 }
 
-RoutineHandle TweenUtility::FadePostEffectA(Ref<PostProcessVolume> volume, float duration,
-                                            float focalLength) {
+RoutineHandle TweenUtility::FadeBlur(Ref<PostProcessVolume> volume, float duration,
+                                     float focalLength) {
   return postEffectAFades->Replace(volume, FadePostEffectARoutine(volume, duration, focalLength));
 }
 
-RoutineHandle TweenUtility::FadePostEffectB(Ref<PostProcessVolume> volume, float duration,
-                                            float gain) {
+RoutineHandle TweenUtility::FadeBrightness(Ref<PostProcessVolume> volume, float duration,
+                                           float gain) {
   return postEffectBFades->Replace(volume, FadePostEffectBRoutine(volume, duration, gain));
 }
 

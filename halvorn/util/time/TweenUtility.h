@@ -99,12 +99,11 @@ struct TweenUtility {
                                         float delay);
   /// Blurs the picture: the focal length of the volume's DepthOfField. Takes the place of the last
   /// such fade of this volume.
-  static RoutineHandle FadePostEffectA(Ref<PostProcessVolume> volume, float duration,
-                                       float focalLength);
+  static RoutineHandle FadeBlur(Ref<PostProcessVolume> volume, float duration, float focalLength);
   static Routine FadePostEffectARoutine(Ref<PostProcessVolume> volume, float duration,
                                         float focalLength);
   /// Brightens or darkens it: the fourth part of the gain of its ColorGrading.
-  static RoutineHandle FadePostEffectB(Ref<PostProcessVolume> volume, float duration, float gain);
+  static RoutineHandle FadeBrightness(Ref<PostProcessVolume> volume, float duration, float gain);
   static Routine FadePostEffectBRoutine(Ref<PostProcessVolume> volume, float duration, float gain);
 
   // Fades in game time.
@@ -139,6 +138,15 @@ struct TweenUtility {
                                         float duration, Delegate<void()> completed, int easingType);
   static Routine RotateSlerpRoutine(Ref<PlayerCharacter> player, Quaternion rotation, bool unscaled,
                                     float duration, int easingType);
+
+  // The same under the names that data and older code know.
+  static RoutineHandle FadePostEffectA(Ref<PostProcessVolume> volume, float duration,
+                                       float focalLength) {
+    return FadeBlur(volume, duration, focalLength);
+  }
+  static RoutineHandle FadePostEffectB(Ref<PostProcessVolume> volume, float duration, float gain) {
+    return FadeBrightness(volume, duration, gain);
+  }
 };
 
 /// How far a tween has come. Counts the frames that pass while it is asked:

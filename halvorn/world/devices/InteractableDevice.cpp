@@ -251,13 +251,13 @@ void InteractableDevice::ShowMarker(const Ref<GameObject>& marker, bool isThere)
 
 void InteractableDevice::ShowPrompt() {
   const auto say = [](std::string_view text) { return Localizer::Translate(text, kHudTexts); };
-  if (locked_) return probe_->ShowPromptB()->SetText(say("Locked by the alarm"));
-  if (!spent_) return probe_->ShowPromptA()->SetText(say("Step closer"));
+  if (locked_) return probe_->ShowPlainPrompt()->SetText(say("Locked by the alarm"));
+  if (!spent_) return probe_->ShowTextPrompt()->SetText(say("Step closer"));
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
   if (PlayerCharacter::Instance()->flaggedItemCount <= 0) {
     const auto level = LevelManager::Instance();
     const bool hasLocks = level && !level->ItemsOf(WorldItemKind::Sealer).empty();
-    return probe_->ShowPromptB()->SetText(
+    return probe_->ShowPlainPrompt()->SetText(
         say(hasLocks ? "Sealed. Find a key, or break the Locks" : "Sealed. It takes a key"));
   }
   const auto prompt = probe_->ShowHoldPrompt();
@@ -267,7 +267,7 @@ void InteractableDevice::ShowPrompt() {
 
 void InteractableDevice::Deny() {
   if (locked_ || (spent_ && PlayerCharacter::Instance()->flaggedItemCount <= 0))
-    SoundLibrary::PlayWorldCueA(gameObject);
+    SoundLibrary::PlayLocked(gameObject);
 }
 
 void InteractableDevice::UnlockWithKey() {
@@ -275,7 +275,7 @@ void InteractableDevice::UnlockWithKey() {
   if (!spent_ || player->flaggedItemCount <= 0) return;
   --player->flaggedItemCount;
   coolDownUntil_ = Time::time + kUnlockPause;
-  SoundLibrary::PlayObjectCueC(gameObject);
+  SoundLibrary::PlayUnlock(gameObject);
   ShowNormal();
   RunModifierDispatcher::ForwardKeyUsed();
   if (probe_) probe_->HidePrompt();

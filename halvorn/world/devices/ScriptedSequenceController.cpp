@@ -58,7 +58,7 @@ void ScriptedSequenceController::SetTrigger(const std::string& name) {
 
 void ScriptedSequenceController::ShowPrompt() {
   if (engaged_ || HasText() || !fadingRow_.empty() || IsSolved()) return;
-  ShowPromptB()->SetText(Localizer::Translate("Hold to enter the signs", "Controls"));
+  ShowPlainPrompt()->SetText(Localizer::Translate("Hold to enter the signs", "Controls"));
 }
 
 /// Whoever jumps lands first: it holds him where he is.
@@ -129,7 +129,8 @@ void ScriptedSequenceController::Work() {
   const auto player = PlayerCharacter::Instance();
   const bool hasFailed = !fadingRow_.empty() && !fadeAfterSuccess_;
   if (!hud || !player || (hasFailed && Time::time <= fadeEndTime_)) return HidePrompt();
-  ShowPromptB()->SetText(Localizer::Translate("Press these ways, from left to right", "Controls"));
+  ShowPlainPrompt()->SetText(
+      Localizer::Translate("Press these ways, from left to right", "Controls"));
   engaged_ = true;
   lastEngageTime_ = Time::unscaledTime;
   player->LockControl();
@@ -160,7 +161,7 @@ void ScriptedSequenceController::Enter(int sign) {
   if (signs[symbolIndex_] != sign) return Fail();
   row_[symbolIndex_]->color = HudManager::Instance()->palette.sequenceCorrect;
   nextInputTime_ = Time::time + kInputDelay;
-  if (++symbolIndex_ < static_cast<int>(signs.size())) return SoundLibrary::PlayMenuCueB();
+  if (++symbolIndex_ < static_cast<int>(signs.size())) return SoundLibrary::PlayMenuStep();
   CompleteStage();
   if (IsSolved()) Solve();
 }
@@ -172,12 +173,12 @@ void ScriptedSequenceController::CompleteStage() {
   FadeRow(true);
   Disengage();
   inRange_ = !IsSolved();
-  SoundLibrary::PlayWorldCueB(gameObject);
+  SoundLibrary::PlayStageDone(gameObject);
 }
 
 void ScriptedSequenceController::Fail() {
   FadeRow(false);
-  SoundLibrary::PlayObjectCueB(gameObject);
+  SoundLibrary::PlayDenied(gameObject);
   Disengage();
   if (std::exchange(stage_, 0) > 0) SetTrigger(failTrigger);
 }
@@ -195,7 +196,7 @@ void ScriptedSequenceController::FadeRow(bool success) {
 
 void ScriptedSequenceController::Solve() {
   SetGuarded(false);
-  SoundLibrary::PlayObjectCueC(gameObject);
+  SoundLibrary::PlayUnlock(gameObject);
   SoundEventManager::PostEvent(successSoundEvent, gameObject);
   ShowGuarded(false);
 }

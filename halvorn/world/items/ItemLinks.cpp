@@ -142,7 +142,7 @@ void TrackingBeamProp::Link(bool preferred) {
     if (item->kind == WorldItemKind::BeamGuard || item->kind == WorldItemKind::Substitute) continue;
     if (item->HasLinkedObject() || item->IsCollected() || IsAskedForFirst(*item)) continue;
     // Whoever comes into the hall of a great machine is to fight it, not to wonder why it sleeps.
-    if (item->IsKindThirteen()) continue;
+    if (item->IsGreatMachine()) continue;
     if (preferred && item->kind != WorldItemKind::Objective) continue;
     Attach(*item);
     for (const auto& other : items)  // those that only count together

@@ -69,7 +69,7 @@ void ItemRestorer::Restore() {
   const auto link = std::exchange(current_, nullptr);
   link->HidePrompt();
   LevelAlertManager::SpawnFromRecord(*link, false);
-  SoundLibrary::PlayWorldCueD(gameObject);
+  SoundLibrary::PlayRestored(gameObject);
   UpdateLine();
 }
 

@@ -135,7 +135,7 @@ static void RefreshLinks(const WorldItem& item) {
 void ItemShuffler::Shuffle() {
   const auto level = LevelManager::Instance();
   auto items = level->worldItems;
-  std::erase_if(items, [](const auto& item) { return !item || item->IsKindThirteen(); });
+  std::erase_if(items, [](const auto& item) { return !item || item->IsGreatMachine(); });
   auto slots = FindSlots(items);
   // One round through all of them leaves none where it was.
   for (int i = static_cast<int>(slots.size()) - 1; i > 0; --i)

@@ -27,7 +27,7 @@ void TimedTargetToggler::Use() {
     hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", kHudTexts), false,
                         kNoticeTime, false);
   ++PlayerCharacter::Instance()->flaggedItemCount;
-  SoundLibrary::PlayWorldCueC(gameObject);
+  SoundLibrary::PlayKeyPickUp(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(FindKind::Key);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   Finish();

@@ -48,7 +48,7 @@ void UsablePickup::Use() {
   const float amount = (difficulty ? *difficulty : DifficultyLevel()).pickupAmount;
   life->Heal(amount);
   HudManager::ShowLocalizedNotice(amount);
-  SoundLibrary::PlayObjectCueA(gameObject);
+  SoundLibrary::PlayPickUp(gameObject);
   if (const auto inventory = RunInventory::Instance())
     inventory->IncrementCounter(FindKind::Pickup);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();

@@ -84,8 +84,7 @@ void WorldItem::Start() {
   const auto hud = HudManager::Instance();
   const auto sign = GetComponent<MapIconView>();
   if (icon && sign)
-    sign->SetIcon(icon->texture,
-                  hud && IsKindZeroOrThirteen() ? hud->palette.objective : sign->colour);
+    sign->SetIcon(icon->texture, hud && IsMainThing() ? hud->palette.objective : sign->colour);
 
   const auto status = LevelStatusHud::Instance();
   if (!hudIcon && status && icon) {
@@ -125,7 +124,7 @@ bool WorldItem::LeaveLevel() {
 }
 
 void WorldItem::OnBodyHit(float) {
-  if (IsKindThirteen()) return;  // a great machine shows itself for as long as it fights
+  if (IsGreatMachine()) return;  // a great machine shows itself for as long as it fights
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowTextured(this);
   // What it does is good to know while it still stands.
   if (const auto captions = FirstEncounterTracker::Instance(); captions && !waitForLastOfKind)
@@ -177,7 +176,7 @@ void WorldItem::Collect() {
   if (!LeaveLevel()) return;
   if (containerSwitch) containerSwitch->Wake();
   const auto level = LevelManager::Instance();
-  const bool mayReturn = respawnPrefab && kind != WorldItemKind::Substitute && !IsKindThirteen();
+  const bool mayReturn = respawnPrefab && kind != WorldItemKind::Substitute && !IsGreatMachine();
   const auto& substitutes = level->ItemsOf(WorldItemKind::Substitute);
   const auto substitute = mayReturn && !substitutes.empty() ? substitutes.front() : nullptr;
 
@@ -205,7 +204,7 @@ void WorldItem::TellOthers() {
   const auto& mourners = LevelManager::Instance()->ItemsOf(WorldItemKind::Marker);
   const auto mourner =
       mourners.empty() || !mourners[0] ? nullptr : mourners[0]->GetComponent<MarkerProp>();
-  if (mourner && !IsKindZeroOrThirteen()) mourner->PlaceMarker(contentCentre);
+  if (mourner && !IsMainThing()) mourner->PlaceMarker(contentCentre);
   if (tetherSet) tetherSet->RemoveTarget(this);
 }
 
@@ -223,7 +222,7 @@ std::shared_ptr<CollectedItemLink> WorldItem::LeaveLink() {
     hudIcon->Dismiss();
     if (const auto status = LevelStatusHud::Instance()) status->ShowChildren();
   }
-  if (const auto alerts = LevelAlertManager::Instance(); alerts && !IsKindThirteen())
+  if (const auto alerts = LevelAlertManager::Instance(); alerts && !IsGreatMachine())
     alerts->collectedItems.push_back(link);
   return link;
 }
@@ -258,7 +257,7 @@ void WorldItem::AnnounceRemaining() const {
 
 void WorldItem::DropBonus() const {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  if (!difficulty || IsKindZeroOrThirteen() || !LevelManager::CanAct()) return;
+  if (!difficulty || IsMainThing() || !LevelManager::CanAct()) return;
   if (difficulty->bonusChance <= Random::value()) return;
   const auto& effects = *EffectPrefabLibrary::Instance();
   Instantiate(effects.bonusDrop, transform->Position() + transform->Up() * effects.bonusDropHeight,

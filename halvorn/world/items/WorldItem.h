@@ -90,9 +90,13 @@ class WorldItem : public Behaviour {
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;
   float GetLinkedHealth() const;  ///< 0 to 1
-  bool IsKindThirteen() const { return kind == WorldItemKind::Machine; }
+  bool IsGreatMachine() const { return kind == WorldItemKind::Machine; }
   /// Whether the level is about it.
-  bool IsKindZeroOrThirteen() const { return kind == WorldItemKind::Objective || IsKindThirteen(); }
+  bool IsMainThing() const { return kind == WorldItemKind::Objective || IsGreatMachine(); }
+
+  // The same under the names that data and older code know.
+  bool IsKindThirteen() const { return IsGreatMachine(); }
+  bool IsKindZeroOrThirteen() const { return IsMainThing(); }
 
  protected:
   void Awake() override;

@@ -13,8 +13,8 @@ static bool IsPlayer(const Collider& other) { return other.gameObject->tag == "P
 
 void TagTriggerRelay::Tint() {
   const auto picture = ScreenFeedback::Instance();
-  if (pulseOnEnter) picture->PlayColourPulse();
-  if (holdWhileInside) picture->PlayColourPulseB();
+  if (pulseOnEnter) picture->PlayCoolPulse();
+  if (holdWhileInside) picture->PlayHotPulse();
 }
 
 void TagTriggerRelay::OnTriggerEnter(Collider& other) {
@@ -45,7 +45,7 @@ void TagTriggerRelay::EndEffect() {
   std::erase_if(*tinting_, [&](const auto& it) { return !it || it == Ref(this); });
   const auto picture = ScreenFeedback::Instance();
   if (!picture || !Tints()) return;
-  tinting_->empty() ? picture->PlayColourFade() : tinting_->back()->Tint();
+  tinting_->empty() ? picture->EndPulse() : tinting_->back()->Tint();
 }
 
 Routine TagTriggerRelay::EndSparks() {

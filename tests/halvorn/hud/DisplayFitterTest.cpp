@@ -88,7 +88,7 @@ class Display : public Arena {
     OverlayCaptionPanel::Instance()->ShowOverlay(told, false, true);
     for (const char* notice : {"Everything has changed places", "Alarm! Ways are closing"})
       hud->SpawnUiElement(Localizer::Translate(notice, "Hud"), false, 500, false);
-    if (!prompt) prompt = hud->SpawnPromptA();
+    if (!prompt) prompt = hud->SpawnTextPrompt();
     prompt->SetText(Localizer::Translate("Barred until the alarm ends", "Hud"));
   }
 

@@ -37,7 +37,7 @@ class Hud : public Arena {
 
 TEST_F(Hud, NoticesGoByThemselvesAndLeavePromptsAlone) {
   const auto lever = world.Create<PromptTextAccessor>();
-  lever->ShowPromptA()->SetText("Pull");
+  lever->ShowTextPrompt()->SetText("Pull");
   hud->SpawnUiElement("one", false, 1, false);
   for (int i = 0; i < 2; ++i) hud->SpawnUiElement("two", false, 3, false);  // seen once
   EXPECT_EQ(Shown(), 3);
@@ -68,17 +68,17 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   world.Run(0.1f);
   EXPECT_FALSE(player->IsControlLocked());
 
-  accessor->ShowPromptA()->SetText("Pull");
+  accessor->ShowTextPrompt()->SetText("Pull");
   world.Step();
   EXPECT_FALSE(prompt) << "there is one at a time";
   accessor->HidePrompt();
-  const Ref<PromptWidget> shown = accessor->ShowPromptA();
+  const Ref<PromptWidget> shown = accessor->ShowTextPrompt();
   EXPECT_TRUE(shown) << "in the same frame, too";
   world.Step();
   EXPECT_TRUE(accessor->HasText());
   accessor->HidePrompt();
   world.Run(0.1f);
-  EXPECT_EQ(accessor->ShowPromptA(), shown) << "it still fades";
+  EXPECT_EQ(accessor->ShowTextPrompt(), shown) << "it still fades";
   world.Run(0.3f);
   EXPECT_TRUE(shown);
   accessor->HidePrompt();
@@ -122,9 +122,9 @@ TEST_F(Hud, WeaponsShowWhatIsLeft) {
   const struct {
     void (WeaponHudPanel::*show)();
     Color text;
-  } kLayouts[] = {{&WeaponHudPanel::SwitchToLayout1, hud->palette.text},
-                  {&WeaponHudPanel::SwitchToLayout2, hud->palette.lowText},
-                  {&WeaponHudPanel::SwitchToLayout3, hud->palette.emptyText}};
+  } kLayouts[] = {{&WeaponHudPanel::ShowReady, hud->palette.text},
+                  {&WeaponHudPanel::ShowRunningOut, hud->palette.lowText},
+                  {&WeaponHudPanel::ShowEmpty, hud->palette.emptyText}};
   for (const auto& layout : kLayouts) {
     ((*panel).*layout.show)();
     world.Run(0.2f);  // softly

@@ -78,10 +78,10 @@ TEST_F(Picture, WaitsForCaptionsAndGoesOnWithANewPlayer) {
 
 TEST_F(Picture, TakesTintsAndStreaksWithSpeed) {
   const auto feedback = ScreenFeedback::Instance();
-  feedback->PlayColourPulse();
+  feedback->PlayCoolPulse();
   world.Run(0.4f);
   EXPECT_EQ(Find<ColorGrading>()->colorFilter.value, feedback->tintA);
-  feedback->PlayColourFade();
+  feedback->EndPulse();
   world.Run(0.4f);
   EXPECT_EQ(Find<ColorGrading>()->colorFilter.value, Color::White);
 

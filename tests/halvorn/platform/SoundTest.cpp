@@ -28,27 +28,27 @@ class SoundTest : public testing::Test {
 };
 
 TEST_F(SoundTest, TheFightSoundsOnForAMomentWhenItIsOver) {
-  music->ApplyStateNow();
-  music->ApplyStateNow();
-  music->ScheduleStateRestore();
+  music->BeginFight();
+  music->BeginFight();
+  music->EndFight();
   world.Run(1.2f);
   EXPECT_THAT(sounds.States(), ElementsAre("Music/Fight"));
-  music->ApplyStateNow();  // it flares up again
+  music->BeginFight();  // it flares up again
   world.Run(3);
   EXPECT_THAT(sounds.States(), ElementsAre("Music/Fight", "Music/Fight"));
   sounds.Clear();
-  music->ScheduleStateRestore();
+  music->EndFight();
   world.Run(1.3f);
   EXPECT_THAT(sounds.States(), ElementsAre("Music/Calm"));
 }
 
 TEST_F(SoundTest, TheLastChanceDrownsTheFightAndGivesItBack) {
-  music->ApplyStateNow();
-  music->ScheduleStateRestore();
-  music->SetStateB();
+  music->BeginFight();
+  music->EndFight();
+  music->BeginLastChance();
   world.Run(2);
-  music->ApplyStateNow();
-  music->SetStateA();
+  music->BeginFight();
+  music->EndLastChance();
   EXPECT_THAT(sounds.States(), ElementsAre("Music/Fight", "Music/Last_Chance", "Music/Fight"));
 }
 

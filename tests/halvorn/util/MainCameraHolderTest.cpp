@@ -18,7 +18,7 @@ TEST(MainCameraHolder, ChangesTheViewAlsoAfterAFade) {
   const auto blur = [&] {
     return volume->ProfileInUse()->GetSetting<DepthOfField>()->focalLength.value;
   };
-  TweenUtility::FadePostEffectA(volume, 0, 7);
+  TweenUtility::FadeBlur(volume, 0, 7);
   EXPECT_EQ(blur(), 7);
   eye->ApplySecond();
   EXPECT_GT(blur(), 20);

@@ -128,7 +128,7 @@ void TetherEnemy::WhileAnnounced() {
 
 void TetherEnemy::Engage() {
   EnemyBase::Engage();
-  rootSegment->SetChildFlagForChain(false);
+  rootSegment->SetHiddenOnMapForChain(false);
   SetOpen(true);
 }
 

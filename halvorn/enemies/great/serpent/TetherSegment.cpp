@@ -139,7 +139,7 @@ void TetherSegment::SetSpringForChain(float spring) {
   ForChain([&](TetherSegment& segment) { segment.SetSpring(spring); });
 }
 
-void TetherSegment::SetChildFlagForChain(bool hidden) {
+void TetherSegment::SetHiddenOnMapForChain(bool hidden) {
   ForChain([&](TetherSegment& segment) { segment.SetChildFlag(hidden); });
 }
 

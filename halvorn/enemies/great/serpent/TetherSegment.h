@@ -101,10 +101,10 @@ class TetherSegment : public Behaviour {
   void SetStateForChain(TetherSegmentState state);
   void SetUseGravityForChain(bool falls);
   void SetSpringForChain(float spring);
-  void SetChildFlagForChain(bool hidden);  ///< on the map
-  void RestorePoseForChain();              ///< as they were prepared
-  void EnableCollidersForChain();          ///< of those that are hidden, for what looks for them
-  void StepChain();                        ///< once in each step of the physics
+  void SetHiddenOnMapForChain(bool hidden);  ///< on the map
+  void RestorePoseForChain();                ///< as they were prepared
+  void EnableCollidersForChain();            ///< of those that are hidden, for what looks for them
+  void StepChain();                          ///< once in each step of the physics
   /// Of what is covered by a share of the way in each ordinary step; slow motion has more of them.
   static float EachStep(float share);
 
@@ -116,6 +116,9 @@ class TetherSegment : public Behaviour {
   void Detach();       ///< from the thread; it falls
   void BeginVanish();  ///< and appears at its anchor
   void Reattach();     ///< heavy from now on, without plates
+
+  // The same under the names that data and older code know.
+  void SetChildFlagForChain(bool hidden) { SetHiddenOnMapForChain(hidden); }
 
  protected:
   void Awake() override;

@@ -144,11 +144,11 @@ TEST(TweenUtility, ReplacesOnlyTheSameFadeOfTheSameVolume) {
   const auto length = [](auto& volume) {
     return volume->profile()->template GetSetting<DepthOfField>()->focalLength.value;
   };
-  const auto blur = Tween::FadePostEffectA(first, 1, 100);
-  const auto dim = Tween::FadePostEffectB(first, 1, -0.5f);
-  const auto other = Tween::FadePostEffectA(second, 1, 50);
+  const auto blur = Tween::FadeBlur(first, 1, 100);
+  const auto dim = Tween::FadeBrightness(first, 1, -0.5f);
+  const auto other = Tween::FadeBlur(second, 1, 50);
   EXPECT_TRUE(blur && dim && other);
-  Tween::FadePostEffectA(second, 0.5f, 20);
+  Tween::FadeBlur(second, 0.5f, 20);
   EXPECT_FALSE(other);
   world.Run(1.1f);
   EXPECT_EQ(length(first), 100);
@@ -156,7 +156,7 @@ TEST(TweenUtility, ReplacesOnlyTheSameFadeOfTheSameVolume) {
   EXPECT_EQ(first->profile()->GetSetting<ColorGrading>()->gain.value, Vector4(1, 1, 1, -0.5f));
 
   EXPECT_EQ(log.Count(LogLevel::Error), 0);
-  Tween::FadePostEffectA(world.Create<PostProcessVolume>(), 1, 100);
+  Tween::FadeBlur(world.Create<PostProcessVolume>(), 1, 100);
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
 }
 
