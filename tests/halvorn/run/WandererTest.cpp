@@ -19,7 +19,7 @@ namespace halvorn {
 namespace {
 
 class WholeRun : public testing::TestWithParam<int> {};
-INSTANTIATE_TEST_SUITE_P(Seeds, WholeRun, testing::Values(11, 21));
+INSTANTIATE_TEST_SUITE_P(Seeds, WholeRun, testing::Values(11, 12));
 
 TEST_P(WholeRun, EndsWithoutTroubleAndTheSameWayEachTime) {
   TripPlan plan;
@@ -31,7 +31,7 @@ TEST_P(WholeRun, EndsWithoutTroubleAndTheSameWayEachTime) {
   for (const Onlooker::Leap& leap : trip.leaps)
     EXPECT_FALSE(leap.what.starts_with("The eye"))
         << leap.what << ' ' << leap.worst << ' ' << leap.where;
-  if (plan.seed == 21) {
+  if (plan.seed == 12) {
     EXPECT_EQ(Travel(plan).trace, trip.trace);
   }
 }
