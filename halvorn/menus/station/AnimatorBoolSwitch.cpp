@@ -27,13 +27,14 @@ void AnimatorBoolSwitch::OpenEntry() {
   if (std::exchange(entryOpen_, true)) return;
   entryAnimator->SetBool("Open", true);
   if (!entrySound.empty()) SoundEventManager::PostEvent(entrySound, entryAnimator->gameObject);
+  SetBlocker();
 }
 
 void AnimatorBoolSwitch::OpenExit() {
   if (std::exchange(exitOpen_, true)) return;
   if (!exitSound.empty()) SoundEventManager::PostEvent(exitSound, exitAnimator->gameObject);
   exitAnimator->SetBool("Open", true);
-  exitBlocker->SetEnabled(false);
+  SetBlocker();
 }
 
 void AnimatorBoolSwitch::OpenBoth() {
@@ -42,19 +43,23 @@ void AnimatorBoolSwitch::OpenBoth() {
 }
 
 void AnimatorBoolSwitch::CloseEntry() {
-  if (std::exchange(entryOpen_, false)) entryAnimator->SetBool("Open", false);
+  if (!std::exchange(entryOpen_, false)) return;
+  entryAnimator->SetBool("Open", false);
+  SetBlocker();
 }
 
 void AnimatorBoolSwitch::CloseExit() {
   if (!std::exchange(exitOpen_, false)) return;
   exitAnimator->SetBool("Open", false);
-  exitBlocker->SetEnabled(true);
+  SetBlocker();
 }
 
 void AnimatorBoolSwitch::CloseBoth() {
   CloseExit();
   CloseEntry();
 }
+
+void AnimatorBoolSwitch::SetBlocker() { exitBlocker->SetEnabled(!entryOpen_ || !exitOpen_); }
 
 static bool IsPlayer(const Collider& other) {
   const auto player = PlayerCharacter::Instance();

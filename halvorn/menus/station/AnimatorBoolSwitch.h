@@ -15,7 +15,7 @@ namespace halvorn {
 class AnimatorBoolSwitch : public SingletonBehaviour<AnimatorBoolSwitch> {
  public:
   Ref<Animator> entryAnimator, exitAnimator;
-  Ref<Collider> exitBlocker;  ///< on while the exit is closed
+  Ref<Collider> exitBlocker;  ///< off only while both are open
   std::string exitSound, entrySound;
 
   void OpenEntry();
@@ -29,6 +29,8 @@ class AnimatorBoolSwitch : public SingletonBehaviour<AnimatorBoolSwitch> {
   void Start() override;
 
  private:
+  void SetBlocker();
+
   bool exitOpen_ = true, entryOpen_ = true;
 
   TYPE(AnimatorBoolSwitch, SingletonBehaviour<AnimatorBoolSwitch>)

@@ -2,11 +2,13 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
+#include "halvorn/menus/station/AnimatorBoolSwitch.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/menus/station/WeaponSlotsView.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -63,6 +65,14 @@ TEST_F(Base, LetsHimRiseFromTheSeatToHisFullHeight) {
   world.Run(2);
   EXPECT_TRUE(player.runMode);
   EXPECT_NEAR(height(), standing, 0.05f);
+}
+
+TEST_F(Base, LetsNobodyThroughADoorThatHasClosedBehindHim) {
+  const auto doors = AnimatorBoolSwitch::Instance();
+  doors->OpenBoth();
+  EXPECT_FALSE(doors->exitBlocker->enabled());
+  doors->CloseEntry();
+  EXPECT_TRUE(doors->exitBlocker->enabled());
 }
 
 TEST_F(Base, ShowsTheWeaponsThatHeCarries) {
