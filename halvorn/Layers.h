@@ -19,6 +19,7 @@ struct Layer {
     Breakable = 17,      ///< takes damage
     Deflector = 18,      ///< turns projectiles back
     DeflectedShot = 19,  ///< a projectile that was turned back
+    Carried = 21,        ///< rides along with the player, and stays sharp; nothing touches it
     Debris = 22,         ///< passes through the player's body
     PlayerBody = 23,     ///< limbs of the player; off at death
     ThrownWeapon = 24,   ///< on its way out

@@ -195,6 +195,15 @@ TEST_F(Film, AreAsStrongInALargeWindow) {
   }
 }
 
+TEST_F(Film, BlursNothingThatIsToStaySharp) {
+  const Sheet plain = Show();
+  const auto blur =
+      AddEffect("CameraMotionBlurEffect", R"({ "preview": true, "velocityScale": 2 })");
+  EXPECT_GT(Difference(Show(), plain), 1);
+  ReadJsonText(R"({ "excludedLayers": ["Default"] })", *blur);
+  EXPECT_LT(Difference(Show(), plain), 0.01f);
+}
+
 TEST_F(Film, KnowsDistancesAfterWhatDrawsByHand) {
   AddEffect("DepthContourEffect", R"({ "intensity": 2, "blurSpread": 9 })");
   const Sheet alone = Show();
