@@ -144,12 +144,13 @@ void PlayerCharacter::OverrideCameraZoom(float seconds, float fieldOfView) {
 }
 
 void PlayerCharacter::ReleaseCameraZoom() {
+  const float seconds = cameraRig->zoomDuration;  // it goes as gently as it came
   if (zoomPreset_.empty())
     cameraRig->ReloadParameters();
   else
     cameraRig->SetProfileActive(std::exchange(zoomPreset_, {}), false);
   cameraRig->fieldOfViewOverride = false;
-  cameraRig->Zoom();
+  cameraRig->ZoomWithin(seconds);
 }
 
 // ---- What others notice ------------------------------------------------------------------------

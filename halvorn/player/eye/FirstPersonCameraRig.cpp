@@ -204,7 +204,7 @@ float FirstPersonCameraRig::RenderingFieldOfView() {
 /// shows more above and below instead of less at its sides, where boards and hands would be cut
 /// off.
 void FirstPersonCameraRig::SetLens(float degrees) {
-  lens_ = lastLens_ = degrees;
+  zoomStart_ = lens_ = lastLens_ = degrees;
   ShowLens();
 }
 
@@ -216,15 +216,21 @@ void FirstPersonCameraRig::ShowLens() {
   CachedCamera()->fieldOfView = 2 * std::atan(half) * Mathf::kRad2Deg;
 }
 
-void FirstPersonCameraRig::Zoom() { zoomEndTime_ = Time::time + zoomDuration; }
+void FirstPersonCameraRig::Zoom() { ZoomWithin(zoomDuration); }
+
+void FirstPersonCameraRig::ZoomWithin(float seconds) {
+  zoomStart_ = lens_;
+  zoomTime_ = seconds;
+  zoomEndTime_ = Time::time + seconds;
+}
 
 void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOfViewOffset); }
 
 void FirstPersonCameraRig::UpdateZoom() {
-  const float left = zoomDuration > 0 ? (zoomEndTime_ - Time::time) / zoomDuration : 0;
+  const float left = zoomTime_ > 0 ? (zoomEndTime_ - Time::time) / zoomTime_ : 0;
   const float goal = RenderingFieldOfView() + fieldOfViewOffset - lookDownZoom;
   lastLens_ = lens_;
-  if (lens_ != goal) lens_ = Mathf::Lerp(lens_, goal, Mathf::SmoothStep(0, 1, 1 - left));
+  lens_ = Mathf::Lerp(zoomStart_, goal, Mathf::SmoothStep(0, 1, 1 - left));
 }
 
 // ---- The springs -------------------------------------------------------------------------------

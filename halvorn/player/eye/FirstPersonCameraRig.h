@@ -86,6 +86,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
 
   /// Lets the field of view go to where it should be.
   virtual void Zoom();
+  void ZoomWithin(float seconds);
   virtual void SnapZoom();
 
   // Kicks.
@@ -175,7 +176,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   std::optional<TransformSpring> positionSpring_, positionAddSpring_, rotationSpring_;
 
   float pitch_ = 0, yaw_ = 0;
-  float zoomEndTime_ = 0;
+  float zoomStart_ = 0, zoomTime_ = 0, zoomEndTime_ = 0;  ///< degrees, seconds, game time
   float lens_ = 0, lastLens_ = 0;  ///< the field of view after the last two steps
   Vector3 lookPoint_;
   bool lookingAt_ = false;

@@ -68,6 +68,17 @@ TEST_F(Character, SeesAsMuchAcrossANarrowPicture) {
   EXPECT_GT(width(21 / 9.f), width(16 / 9.f));
 }
 
+TEST_F(Character, SeesWiderInTheTimeThatItTakes) {
+  const auto lens = [this] { return player->mainCamera->fieldOfView; };
+  const float from = lens();
+  player->OverrideCameraZoom(1, 100);
+  world.Run(0.5f);
+  const float half = lens();
+  world.Run(1);
+  EXPECT_GT(lens(), from + 10);
+  EXPECT_NEAR((half - from) / (lens() - from), 0.5f, 0.1f);
+}
+
 TEST_F(Character, RisesOutsideTheHallsWithJetsToo) {
   player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Jets"));
   player->SetActiveState(true);
