@@ -16,6 +16,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/zones/PlayerStateZone.h"
 
@@ -26,7 +27,7 @@ DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir, airTime))
 namespace {
 
 constexpr float kFloor = 3.8f;              // below the middle of a way on
-constexpr float kBefore = 30, kBehind = 7;  // no room has anything solid so near
+constexpr float kBefore = 30, kBehind = 3;  // no room has anything solid so near, nor 4 m on
 constexpr float kAbove = 10;                // the highest roof
 constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
 constexpr float kClose = 3;                 // to the end: what stands there may keep him off it
@@ -149,16 +150,19 @@ void WayIn::Carry() {
   // On round a corner without halting at it.
   while (way_.size() > 1 && Vector3::Distance(way_.front(), before) <= speed * Time::deltaTime)
     way_.erase(way_.begin());
-  const Vector3 way = way_.front() - before;
+  Vector3 way = way_.front() - before;
+  if (way_.size() == 1) way.y = 0;  // in on whatever floor there is
   float left = way.Magnitude();
   for (std::size_t i = 1; i < way_.size(); ++i) left += Vector3::Distance(way_[i - 1], way_[i]);
   // He slows down as he arrives, or the lights of the way in would pass like flashes.
   constexpr float kSlowest = 0.45f, kBrakes = 50;  // of his speed; metres
   const float pace = speed * Mathf::Clamp(left / kBrakes, kSlowest, 1.f);
   const float step = pace * Time::deltaTime;
-  player->hub->MotorThrottle.Set(Vector3::Zero);  // it is stronger than he
-  player->hub->Velocity.Set(way.Magnitude() > step ? way.Normalized() * pace
-                                                   : way / Time::deltaTime);
+  // It is stronger than he. But behind the door his legs join in, and as it lets go of him he runs
+  // or glides on.
+  const Vector3 legs = player->outOfPlay ? Vector3::Zero : player->hub->MotorThrottle.Get();
+  player->hub->MotorThrottle.Set(SpatialMath::Flatten(legs));
+  player->hub->Velocity.Set(way.Normalized() * pace - SpatialMath::Flatten(legs) * 60);
   // Since the last time: what he stands on may take him back in between.
   const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
@@ -167,7 +171,6 @@ void WayIn::Carry() {
   if (way.Magnitude() <= step || isOnIt || stuckTime_ > kPatienceAtDoors) way_.erase(way_.begin());
   if (!way_.empty()) return;
   carrying_ = false;
-  player->hub->Velocity.Set(Vector3::Zero);
   if (!player->outOfPlay) return;  // the way in has put him back already
   player->SetActiveState(false);
   PlayerStateZone::ReturnToPlay();

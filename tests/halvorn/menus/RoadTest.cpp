@@ -43,6 +43,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
@@ -100,8 +101,8 @@ class Road : public testing::Test {
     for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
   }
 
-  /// From the board into the level's first room.
-  void EnterLevel() {
+  /// From the board until he is carried to the level.
+  void LeaveBase() {
     Until(
         "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
         KeyCode::Return);
@@ -113,8 +114,12 @@ class Road : public testing::Test {
     InputEvents::Press(KeyCode::W);
     Until("he has left the base", 15, [] { return LevelManager::Instance()->timeRunning; });
     InputEvents::Release(KeyCode::W);
-    Until("he is in the level", 40,
-          [] { return Player().HasCurrentRoom() && !Player().outOfPlay; });
+  }
+  static bool IsInLevel() { return Player().HasCurrentRoom() && !Player().outOfPlay; }
+  /// From the board into the level's first room.
+  void EnterLevel() {
+    LeaveBase();
+    Until("he is in the level", 40, IsInLevel);
   }
 
   World world;
@@ -155,6 +160,22 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
   EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay) << "it is still his";
+}
+
+TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
+  Hold(KeyCode::F, 0.1f);
+  LeaveBase();
+  const auto speed = [] { return Player().motor->Velocity().Magnitude(); };
+  for (int i = 0; i < 2400 && !IsInLevel(); ++i) world.Step();
+  float before = speed(), hardest = 0;
+  EXPECT_GT(before, 5) << "metres a second";
+  for (int i = 0; i < 120; ++i) {
+    world.Step();
+    hardest = Mathf::Max(hardest, before - speed());
+    before = speed();
+  }
+  EXPECT_LT(hardest, 1) << "stopped within a frame";
+  EXPECT_LT(before, 0.5f);
 }
 
 using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
@@ -457,6 +478,7 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
 TEST_F(LeftRoad, BeginsAnewForWhoLeavesWhenHeHasLost) {
   Hold(KeyCode::F, 0.1f);
   EnterLevel();
+  world.Run(1);  // he glides on for a while
   world.Spawn("props/coins", Player().transform->Position());
   world.Run(0.5f);
   const int money = SaveManager::Instance()->profile.currency;
