@@ -144,7 +144,8 @@ void Wanderer::ConsiderTerminals() {
 }
 
 void Wanderer::ConsiderFoes() {
-  constexpr float kLast = 300;  // metres; before a great machine he meets all others
+  constexpr float kLast = 300;      // metres; before a great machine he meets all others
+  constexpr float kAtALoss = 1000;  // whoever reads nothing breaks things when no machine is left
   for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors()))
     if (const auto body = BodyOf(actor))
       Consider({Text("meeting ", NameOf(*body->transform->Root())),
@@ -154,7 +155,8 @@ void Wanderer::ConsiderFoes() {
                (Refuses(*body) ? 100 : 30) + (body->kind == BodyKind::GreatMachine ? kLast : 0));
   for (const auto& body : FindPrey())
     if (!Refuses(*body))
-      Consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body}, 0);
+      Consider({Text("going for ", body->nameKey), body->transform->Position(), {}, body},
+               manners_.reads ? 0 : kAtALoss);
 }
 
 /// To the thing itself, or through the first door on the way there.
