@@ -44,9 +44,15 @@ void InverseKinematics::PutBack() {
 }
 
 void InverseKinematics::Reach() {
-  hold_ = fadeTime > 0 ? Mathf::MoveTowards(hold_, enabled(), Time::deltaTime / fadeTime) : 1;
+  if (hold_ == 0 || fadeTime <= 0) heldTo_ = target;
+  const bool holds = enabled() && target && heldTo_ == target;
+  hold_ = fadeTime > 0 ? Mathf::MoveTowards(hold_, holds, Time::deltaTime / fadeTime) : holds;
+  if (target && heldTo_ == target) {
+    goalPosition_ = target->Position();
+    goalRotation_ = target->Rotation();
+  }
   PutBack();
-  if (!target || weight <= 0) return;
+  if (hold_ == 0 || weight <= 0) return;
   for (const Ref<Transform>& bone : Bones()) turned_.push_back({bone, bone->LocalRotation(), {}});
   Solve();
   for (Turned& it : turned_) it.after = it.bone->LocalRotation();
@@ -75,7 +81,7 @@ void LookAtSolver::Solve() {
   const std::vector<Ref<Transform>> chain = Bones();
   const Transform& eyes = *chain.back();
   const Vector3 before = eyes.Rotation() * axis;
-  const Vector3 way = (target->Position() - eyes.Position()).Normalized();
+  const Vector3 way = (GoalPosition() - eyes.Position()).Normalized();
   // Right behind him it would change sides at once; there he looks ahead.
   constexpr float kBehind = 30;  // degrees
   const float aside = Mathf::Clamp01((180 - Vector3::Angle(before, way)) / kBehind);
@@ -91,7 +97,7 @@ std::vector<Ref<Transform>> LimbSolver::Bones() const { return {upper, lower, en
 void LimbSolver::Solve() {
   const Vector3 root = upper->Position(), joint = lower->Position(), tip = end->Position();
   const float a = Vector3::Distance(root, joint), b = Vector3::Distance(joint, tip);
-  const Vector3 goal = Vector3::Lerp(tip, target->Position(), Share());
+  const Vector3 goal = Vector3::Lerp(tip, GoalPosition(), Share());
   const Vector3 way = (goal - root).Normalized();
   const float far = Mathf::Clamp(Vector3::Distance(root, goal), Mathf::Abs(a - b) + 1e-3f,
                                  Mathf::Max(a + b - 1e-3f, 1e-3f));
@@ -105,7 +111,7 @@ void LimbSolver::Solve() {
 
   Turn(*upper, joint - root, bent - root);
   Turn(*lower, end->Position() - lower->Position(), root + way * far - lower->Position());
-  if (turnEnd) end->SetRotation(Quaternion::Slerp(end->Rotation(), target->Rotation(), Share()));
+  if (turnEnd) end->SetRotation(Quaternion::Slerp(end->Rotation(), GoalRotation(), Share()));
 }
 
 }  // namespace engine

@@ -11,7 +11,7 @@ namespace engine {
 class InverseKinematics : public Behaviour {
  public:
   float weight = 1;       ///< 0 to 1: how far it goes
-  float fadeTime = 0;     ///< seconds in which it takes hold when it is enabled, and lets go later
+  float fadeTime = 0;     ///< seconds in which it takes hold of a target, and lets go of it later
   Ref<Transform> target;  ///< none leaves the bones alone
 
   static void SolveAll();
@@ -23,6 +23,9 @@ class InverseKinematics : public Behaviour {
   virtual void Solve() = 0;
   virtual std::vector<Ref<Transform>> Bones() const = 0;
   float Share() const;  ///< 0 to 1: how far it goes now
+  /// Of the target, or of the last one while it lets go of that.
+  Vector3 GoalPosition() const { return goalPosition_; }
+  Quaternion GoalRotation() const { return goalRotation_; }
 
  private:
   /// A bone that animation does not move must not be turned twice.
@@ -34,7 +37,10 @@ class InverseKinematics : public Behaviour {
   void LetGo();
   void Reach();
   std::vector<Turned> turned_;
-  float hold_ = 0;  ///< 0 to 1
+  float hold_ = 0;         ///< 0 to 1
+  Ref<Transform> heldTo_;  ///< the target, as soon as it has let go of the last one
+  Vector3 goalPosition_;
+  Quaternion goalRotation_;
 
   TYPE(InverseKinematics, Behaviour)
 };

@@ -275,13 +275,16 @@ TEST(InverseKinematics, LimbsReachAndHeadsTurnAsFarAsTheirWeightSays) {
   world.Step();
   EXPECT_LT(Vector3::Distance(end->Position(), target->Position()), 0.01f) << "straight ones bend";
 
-  look->fadeTime = 0.5f;  // switched off and on, it turns softly
+  look->fadeTime = 0.5f;  // switched off and on, or towards another and away, it turns softly
+  const auto other = world.Create("Other", {9, 0, 1});
   look->limit = 80;
   world.Step();
   float fastest = 0, farthest = 0;
-  for (int frame = 0; frame < 180; ++frame) {
+  for (int frame = 0; frame < 360; ++frame) {
     if (frame == 0 || frame == 120) look->SetEnabled(false);
-    if (frame == 60) look->SetEnabled(true);
+    if (frame == 60 || frame == 180) look->SetEnabled(true);
+    if (frame == 240) look->target = other->transform;
+    if (frame == 300) Object::DestroyImmediate(other);
     const Vector3 before = head->Forward();
     world.Step();
     fastest = std::max(fastest, Vector3::Angle(before, head->Forward()));
