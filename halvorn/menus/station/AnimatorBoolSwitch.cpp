@@ -8,6 +8,7 @@
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
@@ -88,7 +89,9 @@ void BaseDoorTrigger::EnterBase() {
 void BaseEntryTrigger::OnTriggerEnter(Collider& other) {
   const auto player = PlayerCharacter::Instance();
   if (!IsPlayer(other) || player->outOfPlay || !player->runMode) return;
+  const Vector3 legs = player->hub->MotorThrottle.Get();
   player->SetActiveState(true);
+  player->hub->MotorThrottle.Set(legs);  // he runs on
   ScreenFeedback::Instance()->StartSpeedFeedback();
   doors->CloseEntry();
 }

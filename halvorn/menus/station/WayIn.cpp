@@ -15,6 +15,7 @@
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -31,6 +32,9 @@ constexpr float kBefore = 30, kBehind = 3;  // no room has anything solid so nea
 constexpr float kAbove = 10;                // the highest roof
 constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
 constexpr float kClose = 3;                 // to the end: what stands there may keep him off it
+constexpr float kBend = 4;                  // metres before a corner, where he begins to turn
+constexpr float kTurn = 6;                  // radians a second; slower, he would miss the next one
+constexpr float kStraight = 8;              // metres to the end, level and without a bend
 
 /// Out of the room that it leads into.
 Vector3 Outwards(const InteractableDevice& exit) {
@@ -64,6 +68,7 @@ void WayIn::Begin() {
   FindWay(PlayerCharacter::Instance()->transform->Position());
   carrying_ = !way_.empty();
   stuckTime_ = 0;
+  heading_ = PlayerCharacter::Instance()->motor->Velocity().Normalized();
 }
 
 /// To the nearest way in that isn't sealed, best into a room where he hasn't been; over the roofs
@@ -147,22 +152,25 @@ void WayIn::Carry() {
   carrying_ = player && player->runMode && !LevelManager::Instance()->IsLevelOver();
   if (!carrying_) return;
   const Vector3 before = player->transform->Position();
-  // On round a corner without halting at it.
-  while (way_.size() > 1 && Vector3::Distance(way_.front(), before) <= speed * Time::deltaTime)
+  while (way_.size() > 1 && Vector3::Distance(way_.front(), before) <= kBend)
     way_.erase(way_.begin());
   Vector3 way = way_.front() - before;
-  if (way_.size() == 1) way.y = 0;  // in on whatever floor there is
+  const bool arrives = way_.size() == 1 && SpatialMath::Flatten(way).Magnitude() < kStraight;
+  // Soon as high as the door, then in on whatever floor there is.
+  if (way_.size() == 1) way.y *= arrives ? 0 : 4;
   float left = way.Magnitude();
   for (std::size_t i = 1; i < way_.size(); ++i) left += Vector3::Distance(way_[i - 1], way_[i]);
   // He slows down as he arrives, or the lights of the way in would pass like flashes.
   constexpr float kSlowest = 0.45f, kBrakes = 50;  // of his speed; metres
   const float pace = speed * Mathf::Clamp(left / kBrakes, kSlowest, 1.f);
   const float step = pace * Time::deltaTime;
+  const float turn = arrives || heading_ == Vector3::Zero ? Mathf::kPi : kTurn * Time::deltaTime;
+  heading_ = Vector3::RotateTowards(heading_, way.Normalized(), turn, 1).Normalized();
   // It is stronger than he. But behind the door his legs join in, and as it lets go of him he runs
   // or glides on.
   const Vector3 legs = player->outOfPlay ? Vector3::Zero : player->hub->MotorThrottle.Get();
   player->hub->MotorThrottle.Set(SpatialMath::Flatten(legs));
-  player->hub->Velocity.Set(way.Normalized() * pace - SpatialMath::Flatten(legs) * 60);
+  player->hub->Velocity.Set(heading_ * pace - SpatialMath::Flatten(legs) * 60);
   // Since the last time: what he stands on may take him back in between.
   const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;

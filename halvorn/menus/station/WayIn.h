@@ -40,6 +40,7 @@ class WayIn : public Behaviour {
   bool isOutside_ = false;
   bool carrying_ = false;
   Vector3 lastPlace_;         ///< of the player, while he is carried
+  Vector3 heading_;           ///< in which he is carried; turns round corners
   float stuckTime_ = 0;       ///< seconds; a door may take a moment to open
   std::vector<Vector3> way_;  ///< what is left of it
   std::vector<Ref<GameObject>> signs_;

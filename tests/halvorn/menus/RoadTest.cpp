@@ -166,7 +166,14 @@ TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
   Hold(KeyCode::F, 0.1f);
   LeaveBase();
   const auto speed = [] { return Player().motor->Velocity().Magnitude(); };
-  for (int i = 0; i < 2400 && !IsInLevel(); ++i) world.Step();
+  Vector3 last = Player().motor->Velocity();
+  float sharpest = 0;
+  for (int i = 0; i < 2400 && !IsInLevel(); ++i) {
+    world.Step();
+    sharpest = Mathf::Max(sharpest, Vector3::Distance(last, Player().motor->Velocity()));
+    last = Player().motor->Velocity();
+  }
+  EXPECT_LT(sharpest, 10) << "metres a second, round a corner";
   float before = speed(), hardest = 0;
   EXPECT_GT(before, 5) << "metres a second";
   for (int i = 0; i < 120; ++i) {
