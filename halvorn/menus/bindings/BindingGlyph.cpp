@@ -17,6 +17,12 @@ void BindingGlyph::SetAction(std::string action) {
   Refresh();
 }
 
+/// At once: whatever comes up after its time in a frame would be seen with neither.
+void BindingGlyph::OnEnable() {
+  shownVersion_ = -1;
+  if (InputManager::Instance()) Refresh();
+}
+
 void BindingGlyph::Update() {
   if (shownVersion_ != *version_ || wasUsingJoystick_ != InputManager::IsUsingJoystick()) Refresh();
 }

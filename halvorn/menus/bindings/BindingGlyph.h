@@ -31,7 +31,7 @@ class BindingGlyph : public Behaviour {
   static void Show(const BindingLabel& binding, Image& picture, Label& text);
 
  protected:
-  void OnEnable() override { shownVersion_ = -1; }
+  void OnEnable() override;
   void Update() override;
   /// What it shows.
   virtual BindingLabel Binding() const;

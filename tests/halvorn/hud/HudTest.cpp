@@ -2,6 +2,7 @@
 
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -12,6 +13,7 @@
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptTextAccessor.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "tests/halvorn/Arena.h"
@@ -84,6 +86,13 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   accessor->HidePrompt();
   world.Run(0.3f);
   EXPECT_FALSE(shown);
+}
+
+TEST_F(Hud, APromptNamesItsKeyFromTheFirstPictureOn) {
+  const auto key =
+      world.Create<PromptTextAccessor>()->ShowHoldPrompt()->GetComponentInChildren<BindingGlyph>();
+  EXPECT_EQ(key->text->text, "F");
+  EXPECT_FALSE(key->picture->gameObject->activeSelf());
 }
 
 TEST_F(Hud, ForgetsAFadeWhenTheNextOneBegins) {
