@@ -41,9 +41,19 @@ float ShowcaseCharacter::AngleToAim() const {
   return Vector3::Angle(head.Forward(), aimPoint_ - head.Position());
 }
 
-float ShowcaseCharacter::ErrorOf(const Transform& part, Vector3 axis) const {
-  const Vector3 way = Vector3::ProjectOnPlane(aimPoint_ - part.Position(), axis);
-  return way.SqrMagnitude() < 1e-6f ? 0 : Vector3::SignedAngle(part.Forward(), way, axis);
+/// How far one nods to look along a way, also when it leads aside of where the body can turn.
+static float DegreesDown(Vector3 way, Vector3 up) { return Vector3::Angle(up, way) - 90; }
+
+float ShowcaseCharacter::YawError() const {
+  const Transform& body = *bodyObject->transform;
+  const Vector3 way = Vector3::ProjectOnPlane(aimPoint_ - body.Position(), body.Up());
+  return way.SqrMagnitude() < 1e-6f ? 0 : Vector3::SignedAngle(body.Forward(), way, body.Up());
+}
+
+float ShowcaseCharacter::PitchError() const {
+  const Transform& head = *headObject->transform;
+  const Vector3 up = bodyObject->transform->Up();
+  return DegreesDown(aimPoint_ - head.Position(), up) - DegreesDown(head.Forward(), up);
 }
 
 /// How far a part has turned after this frame.
@@ -59,11 +69,11 @@ float ShowcaseCharacter::Turn(float angle, float error, float speed, Vector2 lim
 void ShowcaseCharacter::Update() {
   if (!bodyObject || !headObject || superseded) return;
   Transform& body = *bodyObject->transform;
-  const float yaw = Turn(yaw_, ErrorOf(body, body.Up()), yawSpeed, yawLimits);
+  const float yaw = Turn(yaw_, YawError(), yawSpeed, yawLimits);
   body.Rotate(Vector3::Up, yaw - std::exchange(yaw_, yaw));
 
   Transform& head = *headObject->transform;
-  const float pitch = Turn(pitch_, ErrorOf(head, body.Right()), pitchSpeed, pitchLimits);
+  const float pitch = Turn(pitch_, PitchError(), pitchSpeed, pitchLimits);
   head.Rotate(Vector3::Right, pitch - std::exchange(pitch_, pitch));
 }
 

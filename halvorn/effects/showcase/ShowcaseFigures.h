@@ -35,8 +35,9 @@ class ShowcaseCharacter : public Behaviour {
 
  private:
   void SetHeld(bool held);
-  /// Degrees about the axis to where the point lies, as seen from the part.
-  float ErrorOf(const Transform& part, Vector3 axis) const;
+  // Degrees that are left to turn, and to nod.
+  float YawError() const;
+  float PitchError() const;
   float Turn(float angle, float error, float speed, Vector2 limits) const;
 
   Vector3 aimPoint_;

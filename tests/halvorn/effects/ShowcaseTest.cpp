@@ -39,6 +39,21 @@ TEST(EffectLodBuilder, PutsModelsTogetherBeforePlayOnly) {
   EXPECT_TRUE(builder->GetComponent<ShowcaseCharacter>()->superseded);
 }
 
+TEST(ShowcaseCharacter, NodsNoDeeperForWhatLiesBehindIt) {
+  World world;
+  const auto character = world.Create<ShowcaseCharacter>();
+  character->bodyObject = character->gameObject;
+  character->headObject = GameObject::Create("Head", character->transform);
+  character->simpleAim = true;
+  character->yawLimits = character->pitchLimits = {-60, 60};
+  for (const float away : {6.f, -6.f}) {
+    world.Step();
+    character->SetAimPoint({0.1f, -6, away});
+    world.Run(5);
+    EXPECT_NEAR(character->headObject->transform->LocalEulerAngles().x, 45, 0.1f) << away;
+  }
+}
+
 TEST(EffectBeam, PushesAsHardAtAnyFrameRate) {
   const auto push = [](float frame) {
     World world;
