@@ -365,8 +365,9 @@ TEST_F(Menu, GoesOnWhenAControllerIsPulledOutWhileAButtonIsChosen) {
   choose("Settings");
   choose("Pad");
   press("A");
+  press("Left Stick Right");
   const auto page = MenuPage::CurrentPage();
-  ASSERT_TRUE(page->selectionLocked) << "a button is awaited";
+  ASSERT_TRUE(page->selectionLocked) << "a button is awaited, not what he walks with";
   InputKit::Disconnect(pad);
   world.Run(0.5f);
   EXPECT_FALSE(page->selectionLocked);
