@@ -31,7 +31,7 @@ TEST(Endings, GiveBackWhatCameFromAPool) {
       {"props/sound", 0.9f},    // after a while
       {"weapons/hit", 0.9f},    // with its last particle
       {"props/jar-broken", 7},  // with its last piece
-      {"effects/sound", 1.3f},  // when it has sounded
+      {"effects/sound", 1.9f},  // when it has sounded
       {"effects/ray", 0.12f},   // a beam
   };
   for (const Case& it : cases) {
