@@ -19,6 +19,7 @@ namespace {
 
 Batch behind, before;  ///< of the canvases
 const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
+bool hasPointer = false;
 
 /// An empty one, with the memory of the last. Its space has y upwards and starts at the upper left
 /// corner.
@@ -41,6 +42,17 @@ void Add(Sheet& sheet) {
   }
 }
 
+/// Where the pointer is, as rectangles have it.
+Vector2 PointerPlace() {
+  return {Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
+}
+
+bool IsOver(Rect place) {
+  const bool isOver = !Cursor::IsLocked() && place.Contains(PointerPlace());
+  hasPointer |= isOver;
+  return isOver;
+}
+
 Rect Upwards(Rect place) { return {place.x, -place.y - place.height, place.width, place.height}; }
 
 void Draw(const Batch& batch) {
@@ -52,6 +64,7 @@ void DrawBehind() {
   GUI::color = Color::White;
   GUI::matrix = Matrix4x4::Identity;
   GUI::isBehind = false;
+  hasPointer = false;
   Frame::SendOnGUI();
   Draw(behind);
 }
@@ -72,6 +85,7 @@ void GUI::DrawTexture(Rect place, Ref<Texture> texture) {
 }
 
 void GUI::Box(Rect place, std::string_view text) {
+  IsOver(place);
   Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, kPanel);
   Add(sheet);
@@ -115,17 +129,18 @@ void GUI::DrawEllipse(Rect place, float rim) {
   Add(sheet);
 }
 
-/// Where the pointer is, as rectangles have it.
-static Vector2 PointerPlace() {
-  return {Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
+bool GUI::HasPointer() { return hasPointer; }
+
+static void DrawButton(Rect place, bool isLit, std::string_view text, float fontSize) {
+  Sheet& sheet = Fresh();
+  sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isLit ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
+  Add(sheet);
+  GUI::Label(place, text, {.fontSize = fontSize, .alignment = TextAnchor::MiddleCenter});
 }
 
 bool GUI::Button(Rect place, std::string_view text, float fontSize) {
-  const bool isOver = !Cursor::IsLocked() && place.Contains(PointerPlace());
-  Sheet& sheet = Fresh();
-  sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isOver ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
-  Add(sheet);
-  Label(place, text, {.fontSize = fontSize, .alignment = TextAnchor::MiddleCenter});
+  const bool isOver = IsOver(place);
+  DrawButton(place, isOver, text, fontSize);
   return isOver && Input::GetMouseButtonUp(0);
 }
 
@@ -136,16 +151,16 @@ float GUI::Slider(Rect place, float value, float low, float high) {
   sheet.AddRect(Upwards({place.x, place.y, place.width * share, place.height}), {0, 0, 1, 1},
                 Color(0.95f, 0.75f, 0.45f, 0.9f));
   Add(sheet);
-  const bool isHeld =
-      !Cursor::IsLocked() && place.Contains(PointerPlace()) && Input::GetMouseButton(0);
+  const bool isHeld = IsOver(place) && Input::GetMouseButton(0);
   return isHeld ? Mathf::Lerp(low, high, (PointerPlace().x - place.x) / place.width) : value;
 }
 
 bool GUI::Toggle(Rect place, bool on, std::string_view text) {
   const float side = Mathf::Min(place.height, 16.0f);
-  const bool changed = Button({place.x, place.y, side, side}, on ? "x" : "");
+  const bool isOver = IsOver(place);  // its words, too
+  DrawButton({place.x, place.y, side, side}, isOver, on ? "x" : "", 14);
   Label({place.x + side + 4, place.y, place.width - side - 4, place.height}, text);
-  return on != changed;
+  return on != (isOver && Input::GetMouseButtonUp(0));
 }
 
 void GUI::RotateAroundPivot(float degrees, Vector2 pivot) {

@@ -33,6 +33,9 @@ struct GUI {
   static void DrawLine(Vector2 from, Vector2 to, float width = 1);
   /// The largest ellipse in that place, or only a rim of that width along it.
   static void DrawEllipse(Rect place, float rim = 0);
+  /// Whether the pointer is over a box, a button or a slider, as the last frame drew them: a click
+  /// there is meant for them alone.
+  static bool HasPointer();
   /// True in the frame in which it is clicked.
   static bool Button(Rect place, std::string_view text, float fontSize = 14);
   /// The new value, while it is dragged.

@@ -53,7 +53,8 @@ void BreakGallery::Update() {
   const bool isOver = secondsEach > 0 && since_ > secondsEach;
   if (Input::GetKeyDown(KeyCode::LeftArrow)) return Show(-1);
   if (Input::GetKeyDown(KeyCode::RightArrow)) return Show(1);
-  if (!Input::GetMouseButtonDown(0) && !isOver) return;
+  const bool isClicked = Input::GetMouseButtonDown(0) && !GUI::HasPointer();
+  if (!isClicked && !isOver) return;
   isBroken_ ? Show(1) : Break();
 }
 

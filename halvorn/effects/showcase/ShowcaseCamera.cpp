@@ -32,7 +32,8 @@ void MouseFollowPoint::Update() {
   if (!camera) return;
   const Vector2 mouse = Input::mousePosition();
   const Vector3 aim = camera->ScreenToWorldPoint({mouse.x, mouse.y, distance});
-  transform->SetPosition(Vector3::Lerp(transform->Position(), aim, Time::deltaTime * followSpeed));
+  transform->SetPosition(
+      Vector3::Lerp(transform->Position(), aim, Time::unscaledDeltaTime * followSpeed));
 }
 
 // ---- What one sees -----------------------------------------------------------------------------
@@ -110,7 +111,7 @@ void ShowcaseCameraOrbit::Choose() {
   if (wheel > 0) group->Previous();
   if (groupMode != 1) return;
   if (Input::GetKey(KeyCode::R)) groupB->PickRandom();
-  if (Input::GetMouseButtonDown(0) || Input::GetMouseButton(1))
+  if (!GUI::HasPointer() && (Input::GetMouseButtonDown(0) || Input::GetMouseButton(1)))
     groupB->SpawnAtScreenPoint(Input::mousePosition(),
                                placementCursor ? placementCursor->distance : 5);
 }

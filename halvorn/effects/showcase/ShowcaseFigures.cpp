@@ -10,6 +10,7 @@
 #include "engine/input/Input.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Gui.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
 
 namespace halvorn {
@@ -115,7 +116,7 @@ void ShowcaseTrigger::Update() {
           Physics::Raycast(camera->ScreenPointToRay(Vector3(Input::mousePosition())), 500))
     Aim(hit.point);
   const auto show = fires ? EffectShowcaseManager::Instance() : nullptr;
-  if (!firing_ && Input::GetMouseButtonDown(0)) {
+  if (!firing_ && Input::GetMouseButtonDown(0) && !GUI::HasPointer()) {
     firing_ = true;
     if (show) show->Play();
   }

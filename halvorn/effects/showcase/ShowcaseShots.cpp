@@ -135,7 +135,7 @@ void EffectProjectileMover::Burst() {
 }
 
 void ProjectileModeLauncher::Update() {
-  if (Input::GetMouseButtonDown(0)) {
+  if (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) {
     const auto pool = EffectPool::Find();
     const auto shot =
         pool ? pool->Spawn(launchPrefab, transform->Position() + Vector3::Up * 2) : nullptr;

@@ -4,6 +4,8 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/surfaces/Texture.h"
+#include "engine/input/Input.h"
+#include "engine/input/InputEvents.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Gui.h"
@@ -142,6 +144,41 @@ TEST(GUI, IsCalledWithoutAScreenToo) {
   auto marker = world.Create<Marker>();
   world.Step();
   EXPECT_EQ(marker->calls, 1);
+}
+
+/// A page with one switch, before something that minds clicks, too.
+class Page : public Behaviour {
+ public:
+  bool isOn = false;
+  int clicksBeside = 0;
+
+ protected:
+  void Update() override { clicksBeside += Input::GetMouseButtonDown(0) && !GUI::HasPointer(); }
+  void OnGUI() override {
+    GUI::Box({0, 0, 50, 40});
+    isOn = GUI::Toggle({5, 5, 40, 16}, isOn, "Words");
+  }
+  TYPE(Page, Behaviour)
+};
+DESCRIBE(Page)
+
+TEST_F(PictureTest, ClicksOnAPageAreMeantForItAlone) {
+  const auto page = world.Create<Page>();
+  const auto click = [&](Vector2 place) {
+    InputEvents::PointMouse(place);
+    world.Step();
+    InputEvents::Press(KeyCode::Mouse0);
+    world.Step();
+    InputEvents::Release(KeyCode::Mouse0);
+    world.Step();
+  };
+  click({40, kHeight - 10});  // on the words
+  EXPECT_TRUE(page->isOn);
+  click({40, kHeight - 35});  // beside them
+  EXPECT_TRUE(page->isOn);
+  EXPECT_EQ(page->clicksBeside, 0);
+  click({80, 10});
+  EXPECT_EQ(page->clicksBeside, 1);
 }
 
 }  // namespace
