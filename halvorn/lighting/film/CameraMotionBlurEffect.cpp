@@ -37,8 +37,11 @@ void CameraMotionBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture
   maxVelocity = Mathf::Max(maxVelocity, 2.0f);
   if (mode >= MotionBlurMode::Reconstruction) maxVelocity = Mathf::Min(maxVelocity, MaxRadius);
   const int pass = static_cast<int>(mode), fineness = Fineness(*source);
+  // The shutter is open as long however many frames there are.
+  constexpr float kUsualRate = 60;
+  const float frames = preview ? 1 : 1 / Mathf::Max(Time::unscaledDeltaTime * kUsualRate, 0.01f);
   material.SetMatrix("before", before);
-  material.SetVector("velocities", {maxVelocity, minVelocity, velocityScale, jitter});
+  material.SetVector("velocities", {maxVelocity, minVelocity, velocityScale * frames, jitter});
   material.SetFloat("fineness", static_cast<float>(fineness));
   material.SetFloat("softDistance", Mathf::Max(softZDistance, 0.00025f));
 

@@ -24,7 +24,7 @@ class CameraMotionBlurEffect : public ImageEffectBase {
   float rotationScale = 1;              ///< of what it turned, for CameraMotion
   float maxVelocity = 8;                ///< pixels, 2 to MaxRadius; more for VelocityBlur
   float minVelocity = 0.1f;             ///< pixels: less isn't blurred
-  float velocityScale = 0.375f;         ///< of a frame, the time that the shutter is open
+  float velocityScale = 0.375f;         ///< sixtieths of a second that the shutter is open
   float softZDistance = 0.005f;  ///< how far apart things count as one, in shares of their distance
   int velocityDownsample = 1;    ///< ways are worked out for one of so many pixels
   LayerMask excludedLayers = 0;  ///< what stays sharp

@@ -204,6 +204,24 @@ TEST_F(Film, BlursNothingThatIsToStaySharp) {
   EXPECT_LT(Difference(Show(), plain), 0.01f);
 }
 
+TEST_F(Film, BlursMotionAsLongAtAnyFrameRate) {
+  AddEffect("CameraMotionBlurEffect", R"({ "mode": "VelocityBlur", "maxVelocity": 30 })");
+  const Vector3 home = camera->transform->Position();
+  const auto blur = [&](float frame) {
+    constexpr float kSpeed = 5;  // metres a second
+    for (int left = 2; left >= 0; --left) {
+      camera->transform->SetPosition(home + Vector3::Left * (left * frame * kSpeed));
+      world.Step(frame);
+    }
+    const Sheet moving = Screen::ReadPixels();
+    world.Step(frame);
+    return Difference(moving, Screen::ReadPixels());
+  };
+  const float usual = blur(1 / 60.f);
+  EXPECT_GT(usual, 0.3f);
+  for (const float rate : {30.f, 240.f}) EXPECT_NEAR(blur(1 / rate), usual, usual * 0.1f) << rate;
+}
+
 TEST_F(Film, KnowsDistancesAfterWhatDrawsByHand) {
   AddEffect("DepthContourEffect", R"({ "intensity": 2, "blurSpread": 9 })");
   const Sheet alone = Show();
