@@ -123,6 +123,11 @@ float PlayerDamageHandler::HealthFraction() const {
   return std::max(healthFractionFloor, health) / maxHealth;
 }
 
+float PlayerDamageHandler::SeenHealth(float step) const {
+  const float points = HealthFraction() * maxHealth;
+  return points > 0 ? std::max(std::floor(points / step), 1.f) * step : 0;
+}
+
 bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (!CanBeHurt()) {
     const bool isProtected =

@@ -32,6 +32,8 @@ class PlayerDamageHandler : public HealthComponent {
   bool CooldownOver() const;
 
   float HealthFraction() const;  ///< as he sees it; above 1 if healed beyond it
+  /// The points that he reads: whole steps, and never 0 while he lives.
+  float SeenHealth(float step = 0.5f) const;
   bool ApplyDamage(const DamageInfo& damage) override;
   /// By a fall or by touch: never more than one point.
   bool TakeDamage(float amount) override;

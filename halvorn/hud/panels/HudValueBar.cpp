@@ -26,7 +26,7 @@ void HudValueBar::Update() {
   health_ = player->damageHandler;
   if (!health_) return;
   overRing->gameObject->SetActive(health_->IsAboveMaximum());
-  Show(health_->HealthFraction() * health_->maxHealth, LevelAlertManager::IsGameplayHalted());
+  Show(health_->SeenHealth(step), LevelAlertManager::IsGameplayHalted());
 
   if (Time::time <= trailTime_) return;
   const float trail = trailRing->FillAmount() - trailSpeed * Time::deltaTime;
@@ -35,8 +35,6 @@ void HudValueBar::Update() {
 
 void HudValueBar::Show(float points, bool isHalted) {
   const float range = Range();
-  // Whoever still stands isn't shown as if he had fallen.
-  points = points > 0 ? Mathf::Max(std::floor(points / step), 1.f) * step : 0;
   const float fraction = range > 0 ? Mathf::Clamp01(points / range) : 0;
   if (range != range_) {
     range_ = range;

@@ -10,7 +10,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
@@ -163,13 +163,14 @@ Routine SlotHint::SlideFrom(Vector2 way) {
 
 void HealthPipsPanel::Refresh() {
   const auto player = PlayerCharacter::Instance();
-  const auto body = player ? player->GetComponentInChildren<HealthComponent>() : nullptr;
+  const auto body = player ? player->damageHandler : nullptr;
   if (!body) return;
   // Who has half a point left lives, and sees that.
-  const int current = static_cast<int>(std::ceil(body->health));
+  const float health = body->SeenHealth();
+  const int current = static_cast<int>(std::ceil(health));
   const int maximum = static_cast<int>(std::nearbyint(body->maxHealth));
   captionText->text =
-      Format(Localizer::Translate("{0} hit points"), TextFormat::ShownHealth(body->health));
+      Format(Localizer::Translate("{0} hit points"), TextFormat::ShownHealth(health));
   for (int i = 0; i < static_cast<int>(pips.size()); ++i) {
     pips[i]->gameObject->SetActive(i < std::max(maximum, current));
     pips[i]->color = i < current ? fullColour : emptyColour;
