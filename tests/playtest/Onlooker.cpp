@@ -11,6 +11,7 @@
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/Layers.h"
@@ -143,6 +144,7 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
              .pooled = pooled,
              .uses = pooled ? pooled->useCount : 0,
              .shot = shot,
+             .body = renderer.GetComponentInParent<Rigidbody>(),
              .low = box.Min(),
              .high = box.Max()};
   }
@@ -160,10 +162,15 @@ float Onlooker::LeapOf(const Renderer& renderer, const Transform* his) {
     return std::max(thing.lowPath.Add(seen, turn),
                     thing.highPath.Add(view.InverseTransformPoint(high), turn));
   }
-  // In a corner a shot goes three ways in as many frames, each as far as it flies.
+  // In a corner a shot goes three ways in as many frames, each as far as it flies. So does a
+  // machine that rams him.
   constexpr float kSpare = 1.3f;
+  const bool isFree = thing.body && !thing.body->IsKinematic();
+  const float speed = thing.shot ? thing.shot->Velocity().Magnitude()
+                      : isFree   ? thing.body->Velocity().Magnitude()
+                                 : 0;
   const float flight =
-      thing.shot ? thing.shot->Velocity().Magnitude() * kSpare * Time::deltaTime : 0;
+      std::max(speed, std::exchange(thing.speed, speed)) * kSpare * Time::deltaTime;
   const float inView = thing.seenPath.Add(seen, flight);
   ++around_;
   aroundAside_ += inView > kAside;
@@ -254,9 +261,9 @@ void Onlooker::WatchMarks(const Transform& transform, float strength, const Rect
 }
 
 void Onlooker::WatchMark(const Graphic& graphic, float strength, const Rect& mask) {
-  constexpr float kWay = 100, kPixels = 12;  // pixels; for a degree that the view turns
+  constexpr float kWay = 100, kPixels = 20;  // pixels; for a degree that the view turns
   constexpr float kThere = 40, kThin = 6;    // pixels
-  constexpr float kSeen = 0.3f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
+  constexpr float kSeen = 0.4f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
   constexpr float kBlink = 0.15f;                                            // seconds
   constexpr float kFaint = 0.15f;
   constexpr float kFading = 1;  // of its strength in a second; far ones are fainter

@@ -15,6 +15,7 @@
 namespace engine {
 class Graphic;
 class Renderer;
+class Rigidbody;
 class Transform;
 }  // namespace engine
 
@@ -65,6 +66,8 @@ class Onlooker {
     Ref<PooledObject> pooled;  ///< out of a pool it begins anew
     int uses = 0;
     Ref<Projectile> shot;  ///< that it belongs to
+    Ref<Rigidbody> body;   ///< that carries it
+    float speed = 0;       ///< of either, in the last frame
     Vector3 low, high;
     Path lowPath{}, highPath{};  ///< in the world; in his view, what is his
     Path seenPath{};             ///< in his view

@@ -1,6 +1,8 @@
 #include "tests/playtest/Referee.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -26,15 +28,27 @@ constexpr int kLookInterval = 30;  // frames
 constexpr int kPatience = 5;       // looks at something wrong that may pass
 
 /// Something that stands fast and begins on the way from one place to the other, unless the second
-/// lies hardly behind it.
-bool IsWallBetween(Vector3 from, Vector3 to, Ref<Transform> root) {
+/// lies hardly behind it. Floors may be no walls.
+bool IsWallBetween(Vector3 from, Vector3 to, Ref<Transform> root, bool countsFloors = true) {
+  constexpr float kFloor = 0.7f;  // upwards or downwards
   for (const RaycastHit& hit :
        Physics::RaycastAll(from, to - from, Vector3::Distance(from, to), kSolidLayers)) {
-    const bool isWall =
-        !hit.collider->IsTrigger() && !hit.rigidbody && hit.collider->transform->Root() != root;
+    const bool isWall = !hit.collider->IsTrigger() && !hit.rigidbody &&
+                        hit.collider->transform->Root() != root &&
+                        (countsFloors || std::abs(hit.normal.y) < kFloor);
     if (isWall && Vector3::Dot(to - hit.point, hit.normal) < -kDeep) return true;
   }
   return false;
+}
+
+/// An edge that a shot grazes is none.
+bool FliesThroughWall(Vector3 from, Vector3 to, Ref<Transform> root) {
+  constexpr float kGraze = 0.1f;  // metres
+  const Vector3 side = Vector3::Cross(Vector3::Up, to - from).Normalized() * kGraze;
+  const Vector3 over = Vector3::Cross(side, to - from).Normalized() * kGraze;
+  return std::ranges::all_of(std::array{Vector3(), side, -side, over, -over}, [&](Vector3 aside) {
+    return IsWallBetween(from + aside, to + aside, root);
+  });
 }
 
 }  // namespace
@@ -66,8 +80,9 @@ void Referee::WatchMachines() {
     const auto root = body.transform->Root();
     const Vector3 place = now[&body] = body.GetAimTransform()->Position();
     const auto before = machines_.find(&body);
+    const bool isGreat = body.kind == BodyKind::GreatMachine;  // they come out of the floor
     if (before != machines_.end() && Vector3::Distance(before->second, place) < kLeap &&
-        IsWallBetween(before->second, place, root))
+        IsWallBetween(before->second, place, root, !isGreat))
       Blame(*root, "came through a wall", place);
     if (body.kind != BodyKind::Machine || Time::frameCount % kLookInterval != 0) continue;
     const Vector3 middle = body.GetCentre()->Position() + Vector3::Up * 0.3f;  // above its feet
@@ -96,7 +111,7 @@ void Referee::WatchShots() {
     const float most =
         isNew ? kLongestBarrel : shot.Velocity().Magnitude() * Time::deltaTime * 2 + kDeep;
     if (Vector3::Distance(from, place) > most) continue;  // out of the pool again, or out of a pod
-    if (IsWallBetween(from, place, owner->transform->Root()))
+    if (FliesThroughWall(from, place, owner->transform->Root()))
       Blame(*owner->transform->Root(), "fired through a wall", place);
   }
   shots_ = std::move(now);
