@@ -48,11 +48,17 @@ static float HealthOf(const WorldItem& item) {
   return most > 0 ? health / most : 0;
 }
 
+/// For another one: what the last one lost is no concern of his.
+static void Begin(HudBar& bar, float shown) {
+  bar.shown = shown;
+  bar.trail->SetLocalScale({Mathf::Clamp01(shown), 1, 1});
+}
+
 void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
   const bool joins = IsFighting(first.target) && first.target != enemy;
   Bar& bar = joins ? second : first;
   bar.target = enemy;
-  bar.shown = 0;
+  Begin(bar, 0);
   if (joins) return;
   item_ = {};
   elapsed_ = 0;
@@ -63,7 +69,7 @@ void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
 void HudPopup::ShowTextured(Ref<WorldItem> item) {
   if (item->IsGreatMachine()) return Log::Error("Great machines announce themselves", item.Get());
   if (IsFighting(first.target)) return;
-  if (item_ != item) first.shown = HealthOf(*item);
+  if (item_ != item) Begin(first, HealthOf(*item));
   item_ = item;
   first.lastHit = Time::time;
   elapsed_ = fadeDuration + fillDuration;
@@ -91,7 +97,7 @@ void HudPopup::Update() {
   if (!isVisible) return;
   if (!IsFighting(first.target) && IsFighting(second.target)) {  // who is left has the upper bar
     std::swap(first.target, second.target);
-    first.shown = 0;
+    Begin(first, 0);
     Title(first.target->identity.Get());
   }
   elapsed_ += Time::deltaTime;
