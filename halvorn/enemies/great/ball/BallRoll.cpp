@@ -109,6 +109,7 @@ Routine BallRoll::Roll() {
   constexpr float kLow = 2.2f, kThick = 1.8f;  // metres
   constexpr float kSteepest = 0.5f;            // floors don't count
   constexpr float kCrushed = 1.2f;             // metres between it and a wall that save nobody
+  constexpr float kClimb = 0.5f;               // metres up or down a stair, for each ahead
   const Vector3 middle = SpatialMath::Flatten(ball->target->transform->Position());
   const float nose = std::sqrt(kLow * (2 * radius - kLow));  // how far it reaches ahead so low
   hasMet_ = hasCrashed_ = false;
@@ -126,7 +127,8 @@ Routine BallRoll::Roll() {
       MeetPlayer(kCrushed);
       break;
     }
-    body_->SetPosition({next.x, FloorBelow(next) + radius, next.z});  // up the slopes, too
+    const float height = Mathf::MoveTowards(next.y, FloorBelow(next) + radius, kClimb * step);
+    body_->SetPosition({next.x, height, next.z});
     Turn(step);
     MeetPlayer(0);
     co_await FixedStep();
