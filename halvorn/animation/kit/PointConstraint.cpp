@@ -95,6 +95,9 @@ void BendDirectionConstraint::Solve(float weight) {
   const float rate = Mathf::Lerp(fastRate, slowRate, std::abs(against)) * weight;
   const Vector3 hint = localAxis + localReference * (twist * against);
   const Vector3 goal = Vector3::Cross(span, hint).Normalized();
+  // It goes along with the limb: one that came to lie along its hinge would turn its joint over.
+  const Vector3 across = Vector3::ProjectOnPlane(lastDirection_, span.Normalized()).Normalized();
+  if (across != Vector3::Zero) lastDirection_ = across;
   if (goal != Vector3::Zero) {  // a limb along its axis keeps the way it was bent
     const Vector3 turned = Vector3::Lerp(lastDirection_, goal, rate).Normalized();
     lastDirection_ = Vector3::RotateTowards(lastDirection_, turned != Vector3::Zero ? turned : goal,

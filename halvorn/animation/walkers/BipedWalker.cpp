@@ -242,9 +242,11 @@ void BipedWalker::KeepFeetApart() {
   b.sideAxis = side;
 }
 
-/// Of two feet the one that comes too late swings faster, up to half as fast again.
+/// Of two feet the one that comes too late swings faster, up to half as fast again. Whoever gets up
+/// takes his time to gather them.
 void BipedWalker::KeepRhythm() {
-  if (legs.size() != 2) return;
+  for (SteppingLeg* leg : legs) leg->haste = effort < 1 ? 0.5f : 1;
+  if (legs.size() != 2 || effort < 1) return;
   constexpr float kHaste = 2, kMost = 0.5f;
   SteppingLeg &a = *legs[0], &b = *legs[1];
   const float apart = b.GaitPhase() - a.GaitPhase() - phaseOffset;

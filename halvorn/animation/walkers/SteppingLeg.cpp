@@ -140,6 +140,15 @@ void SteppingLeg::Reset(Vector3 place) {
   if (targetFound_ && Reaches(stepTarget)) Plant();
 }
 
+void SteppingLeg::GoOnFrom(Vector3 place) {
+  constexpr float kHangs = 0.1f;  // lengths above the ground
+  Reset(place);
+  if (Vector3::Distance(place, footPosition) < kHangs * legLength) return;
+  planted = false;
+  swingProgress = 0;
+  footPosition = liftPosition_ = place;
+}
+
 bool SteppingLeg::IsLeftBehind() const {
   constexpr float kMoved = 1e-3f;  // metres
   return !planted || !ground_ ||

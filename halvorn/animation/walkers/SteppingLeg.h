@@ -75,6 +75,8 @@ struct SteppingLeg {
   void Lift();
   /// Stands on the ground below a place, if it can reach that.
   void Reset(Vector3 place);
+  /// The same, but a foot that hangs in the air comes down from there.
+  void GoOnFrom(Vector3 place);
   void StepUpdate(float dt);
   /// Whether what it stands on has gone or moved on since the last step.
   bool IsLeftBehind() const;

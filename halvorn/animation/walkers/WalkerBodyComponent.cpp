@@ -105,14 +105,17 @@ void WalkerBodyComponent::Tune(float length) {
 }
 
 /// Also from however it lies: limbs bend as if it stood already.
-void WalkerBodyComponent::TurnLegs() {
+void WalkerBodyComponent::TurnLegs(float dt) {
+  constexpr float kStraighten = 150;  // degrees per second, as whoever gets up last
   const Quaternion upright = walker.targetRotation * Quaternion::Inverse(walker.rotation);
   for (const auto& handle : handles_)
-    handle->frameTurn = IsRising() ? upright : Quaternion::Identity;
+    handle->frameTurn = IsRising() ? upright
+                                   : Quaternion::RotateTowards(
+                                         handle->frameTurn, Quaternion::Identity, kStraighten * dt);
 }
 
 void WalkerBodyComponent::PoseLegs(float dt) {
-  TurnLegs();
+  TurnLegs(dt);
   for (std::size_t i = 0; i < handles_.size(); ++i) {
     if (!handles_[i]->enabled()) continue;  // something else moves that limb now
     const SteppingLeg& leg = *walker.legs[i];
@@ -214,9 +217,10 @@ void WalkerBodyComponent::Rise(float seconds) {
       Quaternion::LookRotation(looksUp ? SpatialMath::Flatten(transform->Up()) : ahead);
   resting_ = 0;
   walker.Reset();
-  TurnLegs();
+  TurnLegs(0);
   // It begins with its feet where they lie: a limp leg is one that the limb could have bent.
-  for (std::size_t i = 0; i < handles_.size(); ++i) walker.legs[i]->Reset(handles_[i]->TakePose());
+  for (std::size_t i = 0; i < handles_.size(); ++i)
+    walker.legs[i]->GoOnFrom(handles_[i]->TakePose());
 }
 
 void WalkerBodyComponent::OnDrawGizmos() {

@@ -66,7 +66,7 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   void WireLegs();
   void Tune(float length);
   void ReadBody();
-  void TurnLegs();
+  void TurnLegs(float dt);
   void PlaceVisual();
   void DrawHistories() const;
   void PoseLegs(float dt);

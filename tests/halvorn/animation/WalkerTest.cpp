@@ -247,6 +247,32 @@ TEST_F(WalkerTest, GetsUpAHundredTimesInOnePiece) {
   EXPECT_GT(object->transform->Position().z, before + 4);
 }
 
+TEST_F(WalkerTest, GathersItsLegsWithoutThrowingItsKneesAbout) {
+  float worst = 0;  // metres in a fiftieth of a second
+  for (int i = 0; i < 8; ++i) {
+    AddWalker(0, "enemies/runner/runner");
+    world.Run(0.5f);
+    fall->GoLimp();
+    const Vector3 aside = Quaternion::Euler({0, 50.f * i, 0}) * Vector3::Right;
+    body->AddForce(aside * 6 + Vector3::Up * (i % 4), ForceMode::VelocityChange);
+    body->AddTorque(Vector3::Cross(Vector3::Up, aside) * 4, ForceMode::VelocityChange);
+    const auto legs = object->GetComponentsInChildren<TwoBoneRig>();
+    std::vector<Vector3> before(legs.size());
+    for (int step = 0; step < 600 && !fall->IsUp(); ++step) {
+      const bool lay = fall->IsLimp();
+      world.Step(0.02f);
+      for (std::size_t k = 0; k < legs.size(); ++k) {
+        const Vector3 knee = legs[k]->Bones()[1].ShownStart() - object->transform->Position();
+        if (!lay || !fall->IsLimp()) worst = std::max(worst, Vector3::Distance(knee, before[k]));
+        before[k] = knee;
+      }
+    }
+    EXPECT_TRUE(fall->IsUp()) << i;
+    Object::DestroyImmediate(object);
+  }
+  EXPECT_LT(worst, 0.4f);
+}
+
 TEST_F(WalkerTest, StandsInAnySizeAndFallsWhileItIsStunned) {
   for (const char* name : {"enemies/runner/runner", "enemies/runner/hatchling"}) {
     const auto runner = world.Spawn(name);
