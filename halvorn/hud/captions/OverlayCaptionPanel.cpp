@@ -119,6 +119,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   // It stays away for a moment after the last one has closed, or it would blink.
   constexpr float kApart = 0.2f;  // seconds
   const float early = openness_ > 0 ? 0 : std::max(0.f, kApart - timer_);
+  if (early > 0) SetAlpha(mainGroup, 0);  // else what it brings would be seen until it is away
   Enter(Stage::Delay);
   timer_ = -early;
   PrepareLine();

@@ -1,5 +1,6 @@
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
@@ -120,6 +121,19 @@ TEST_F(Told, LetsWhoeverPlaysReadOn) {
   panel->ResetPanels();
   world.Step();
   EXPECT_FALSE(player->IsInputPaused()) << "nobody waits for what isn't told any more";
+}
+
+TEST_F(Told, ShowsNothingOfTheNextOneBeforeItsTime) {
+  const Ref<CaptionSequence> next = new CaptionSequence;
+  next->lines = told->lines;
+  told->lines.clear();
+  tracker->Show(told, false, false);
+  tracker->Show(next, false, false);
+  for (int frame = 0; frame < 300 && panel->sequence != next; ++frame) world.Step();
+  EXPECT_EQ(Keys(), 1);
+  EXPECT_EQ(panel->mainGroup->Alpha(), 0);
+  world.Run(0.5f);
+  EXPECT_EQ(panel->mainGroup->Alpha(), 1);
 }
 
 TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
