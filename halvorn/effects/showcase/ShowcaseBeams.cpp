@@ -1,6 +1,7 @@
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -77,6 +78,7 @@ void EffectBeam::Lay() {
 }
 
 void AnimatedBeamEffect::OnEnable() {
+  isLaid_ = false;
   EffectBeam::OnEnable();
   sinceFrame_ = 0;
   if (const auto common = jaggedLine ? EffectCommon::Instance() : nullptr)
@@ -98,7 +100,8 @@ void AnimatedBeamEffect::Update() {
 }
 
 void AnimatedBeamEffect::Lay() {
-  if (!jaggedLine) EffectBeam::Lay();
+  if (!jaggedLine) return EffectBeam::Lay();
+  if (!std::exchange(isLaid_, true)) RebuildLine();  // not as its last use left it
 }
 
 int AnimatedBeamEffect::ChooseFrame() const {

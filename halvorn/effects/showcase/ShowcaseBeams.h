@@ -79,6 +79,7 @@ class AnimatedBeamEffect : public EffectBeam {
 
   int jaggedTimer_ = -1;
   float sinceFrame_ = 0;
+  bool isLaid_ = false;  ///< since it was switched on
 
   TYPE(AnimatedBeamEffect, EffectBeam)
 };

@@ -7,6 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/showcase/EffectLodBuilder.h"
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
@@ -70,6 +71,20 @@ TEST(EffectBeam, PushesAsHardAtAnyFrameRate) {
   };
   EXPECT_GT(push(1 / 30.f), 2);
   EXPECT_NEAR(push(1 / 30.f), push(1 / 144.f), 0.3f);
+}
+
+TEST(AnimatedBeamEffect, ReachesItsMarkFromTheFirstMomentOfEachUse) {
+  World world;
+  world.Create<EffectCommon>();
+  world.Create("Wall", {0, 0, 10.5f})->AddComponent<BoxCollider>();
+  const auto beam = world.Spawn("effects/lightning");
+  const auto line = beam->GetComponent<LineRenderer>();
+  for (const float z : {0.f, 6.f}) {
+    beam->SetActive(false);
+    beam->transform->SetPosition({0, 0, z});
+    beam->SetActive(true);
+    EXPECT_NEAR(line->GetPosition(line->positionCount() - 1).z, 10 - z, 0.01f);
+  }
 }
 
 TEST(InterceptMath, MeetsWhatFliesAcross) {
