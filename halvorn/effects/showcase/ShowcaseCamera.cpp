@@ -62,6 +62,7 @@ void ShowcaseCameraOrbit::OnDestroy() {
 void ShowcaseCameraOrbit::ResetView() {
   targetPosition_ = startPosition_;
   targetAngles_ = startAngles_;
+  angles_.y = startAngles_.y + Mathf::DeltaAngle(startAngles_.y, angles_.y);  // the short way
 }
 
 void ShowcaseCameraOrbit::Update() {
