@@ -121,6 +121,23 @@ TEST_F(Kettle, HurtsNobodyOnceItHasFallen) {
   for (const float distance : {3, 10}) EXPECT_EQ(lost(distance), 0) << distance;
 }
 
+/// Up there he would else be safe from it all fight long.
+TEST_F(Kettle, ThrowsHoopsUpTheSlope) {
+  const auto lost = [&](float height) {
+    PlayerDamageHandler& health = *player->damageHandler;
+    health.ResetHealth();
+    const float before = health.health;
+    GroundStrike::Place(machine->stampPrefab, {0, 0, -16}, {})->Strike();
+    for (int frame = 0; frame < 120; ++frame) {
+      player->motor->SetPosition({0, 4 + height, -39});  // 11 m up a slope of 20 degrees
+      world.Step();
+    }
+    return before - health.health;
+  };
+  EXPECT_GT(lost(0.1f), 0);
+  EXPECT_EQ(lost(1.2f), 0) << "he jumps";
+}
+
 TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   const auto& frames = machine->indicatorBody->renderers;
   const float full = machine->health;
