@@ -58,8 +58,7 @@ void ScrollMenuScreen::Open() {
   if (!open_) OpenSlots();
   RefreshDevice();
   FirstEncounterTracker::MarkSeen("Equipment");
-  // Only the introduction tells of this page while it is open.
-  if (!PresentationSequencer::IsSpecialLevelKind()) FirstEncounterTracker::SetSilence(this, true);
+  FirstEncounterTracker::SetSilence(this, true);
   ShowModel(true);
 }
 
