@@ -1,5 +1,6 @@
 #include "halvorn/world/items/ItemProps.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/base/Random.h"
@@ -39,17 +40,27 @@ void SpriteEffectItem::Update() {
   cover->BakeTexture();
 }
 
+/// Whether another one, or this, hides the map now.
+bool SpriteEffectItem::IsAnyAwake() const {
+  const auto level = LevelManager::Instance();
+  return level &&
+         std::ranges::any_of(level->ItemsOf(WorldItemKind::Illusion), [](const auto& item) {
+           const auto veil = item ? item->template GetComponent<SpriteEffectItem>() : nullptr;
+           return veil && !veil->isStunned_;
+         });
+}
+
 void SpriteEffectItem::OnDestroy() {
+  isStunned_ = true;
   const auto cover = SpriteEffect::Instance();
-  if (cover && LevelManager::CanAct() &&
-      LevelManager::Instance()->ItemsOf(WorldItemKind::Illusion).empty())
-    cover->SetVisible(false);
+  if (cover && LevelManager::CanAct()) cover->SetVisible(IsAnyAwake());
 }
 
 void SpriteEffectItem::SetStunned(bool stunned) {
+  isStunned_ = stunned;
   const auto cover = SpriteEffect::Instance();
   if (!cover) return;
-  cover->SetVisible(!stunned);
+  cover->SetVisible(IsAnyAwake());
   for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
   for (RotationWobble& wobble : Alive(wobbles_))
     wobble.StartCoroutine(wobble.FadeWeight(stunned ? 0 : 1));

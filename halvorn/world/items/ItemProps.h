@@ -10,7 +10,7 @@ namespace halvorn {
 class RotationWobble;
 class SimpleRotator;
 
-/// On items of the kind Illusion: covers the map of the level while any of them is left.
+/// On items of the kind Illusion: covers the map of the level while any of them is awake.
 class SpriteEffectItem : public StunPart, public IStunPartListener {
  public:
   void SetStunned(bool stunned) override;
@@ -20,9 +20,11 @@ class SpriteEffectItem : public StunPart, public IStunPartListener {
   void OnDestroy() override;
 
  private:
+  bool IsAnyAwake() const;
+
   std::vector<Ref<SimpleRotator>> spinners_;
   std::vector<Ref<RotationWobble>> wobbles_;
-  bool started_ = false;
+  bool started_ = false, isStunned_ = false;
 
   TYPE(SpriteEffectItem, StunPart)
 };

@@ -4,6 +4,7 @@
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/world/items/ItemProps.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -37,6 +38,24 @@ TEST_F(Map, IsUncoveredAsOneWalks) {
   EXPECT_FALSE(cover->IsRevealed(ahead));
   cover->SetVisible(false);
   EXPECT_TRUE(cover->IsRevealed(ahead));
+}
+
+TEST_F(Map, StaysCoveredWhileAnyVeilIsAwake) {
+  const Vector3 faraway{0, 0, 90};
+  const auto one = world.Spawn("props/veil"), other = world.Spawn("props/veil");
+  const auto stun = [](const auto& veil, bool stunned) {
+    veil->template GetComponent<SpriteEffectItem>()->SetStunned(stunned);
+  };
+  world.Run(0.1f);
+  stun(one, true);
+  EXPECT_FALSE(cover->IsRevealed(faraway)) << "the other one still hides it";
+  stun(other, true);
+  EXPECT_TRUE(cover->IsRevealed(faraway));
+  stun(one, false);
+  EXPECT_FALSE(cover->IsRevealed(faraway));
+  Object::Destroy(one);
+  world.Run(0.1f);
+  EXPECT_TRUE(cover->IsRevealed(faraway));
 }
 
 TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
