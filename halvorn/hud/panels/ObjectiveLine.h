@@ -1,7 +1,5 @@
 #pragma once
 
-#include <string>
-
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -15,7 +13,7 @@ namespace halvorn {
 
 struct RunModifier;
 
-/// One of the level's objectives and how far it is; what it is about is told while that is new.
+/// One of the level's objectives and how far it is.
 class ObjectiveLine : public Behaviour {
  public:
   int number = 0;          ///< which one; the first is 0
@@ -33,14 +31,10 @@ class ObjectiveLine : public Behaviour {
   static State StateOf(const RunModifier* objective);
   void Show(const RunModifier& objective, State state);
   void Fit();
-  bool HasNews(const std::string& told);
 
   State state_ = State::None;
-  std::string shown_;             ///< its title
-  float edges_ = 0;               ///< of its plate: canvas units that no words take
-  float wholeness_ = 1;           ///< 0 without its title, 1 with it
-  float least_ = 0;               ///< canvas units that its words take without the title
-  float newsEnd_ = 0, told_ = 0;  ///< game time: until when it is new, and when it was told last
+  float edges_ = 0;  ///< of its plate: canvas units that no words take
+  float words_ = 0;  ///< canvas units that they take, as far as the plate has come
 
   TYPE(ObjectiveLine, Behaviour)
 };

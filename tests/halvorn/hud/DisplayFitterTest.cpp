@@ -186,10 +186,6 @@ TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
   EXPECT_LT(width(), whole / 3);
   EXPECT_FALSE(button->IsShown());
   EXPECT_TRUE(hud->weaponPanel2->GetComponentInChildren<ButtonHint>()->IsShown());
-  world.Run(3);
-  for (const auto& wish : hud->GetComponentsInChildren<ObjectiveLine>())
-    EXPECT_NE(wish->progress->text.empty(), wish->title->color.a == 0)
-        << wish->title->text << " tells its name or what it counts";
 }
 
 }  // namespace
