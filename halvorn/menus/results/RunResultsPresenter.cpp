@@ -125,8 +125,6 @@ void RunResultsPresenter::WriteOffer() {
 
   // What the level is about comes first.
   std::vector<ContentEntry> entries = choice->entries;
-  contentName->text =
-      entries.empty() ? "" : Localizer::Translate(entries.front().nameKey, "Things");
   contentCount->text =
       Format(Localizer::Translate("{0} things to find"), static_cast<int>(entries.size()));
   const auto order = [](const ContentEntry& entry) {
@@ -135,7 +133,13 @@ void RunResultsPresenter::WriteOffer() {
   std::stable_sort(entries.begin(), entries.end(),
                    [&](const auto& a, const auto& b) { return order(a) < order(b); });
   std::vector<Ref<Sprite>> icons;
-  for (const ContentEntry& entry : entries) icons.push_back(entry.icon);
+  contentName->text.clear();
+  for (std::size_t i = 0; i < entries.size(); ++i) {
+    icons.push_back(entries[i].icon);
+    if (i > 0 && entries[i].nameKey == entries[i - 1].nameKey) continue;
+    contentName->text +=
+        Text(i > 0 ? ", " : "", Localizer::Translate(entries[i].nameKey, "Things"));
+  }
   ShowIcons(contentIcons_, contentIconTemplate, icons);
 
   for (std::size_t i = 0; i < modifierLines.size(); ++i) {
