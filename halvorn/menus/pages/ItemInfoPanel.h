@@ -35,10 +35,12 @@ class ItemInfoPanel : public GameplayMenuPage {
   void Open() override;
   void Back() override;
 
+  /// What it is, in one word of the display's texts.
+  static std::string_view KindOfItem(const ContentDefinition& item);
+
  private:
   void OnSlotChosen();
   static void ShowCaptionOf(const ContentDefinition& item);
-  static std::string_view KindOfItem(const ContentDefinition& item);
 
   int requestValue_ = -1;  ///< of the last call
   bool isSlotChosen_ = false;

@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "engine/base/Language.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -34,6 +37,9 @@ void UnlockedRow::Show(const std::string& machine) {
   Write();
 }
 
+/// Names are those of birds and beasts, and say nothing to whoever hasn't met them.
+static std::string InSmall(std::string_view kind) { return Text("  <size=65%>", kind, "</size>"); }
+
 void UnlockedRow::Write() {
   HierarchyUtility::DestroyChildren(*entryParent);
   const auto pools = ItemPoolManager::Instance();
@@ -45,12 +51,19 @@ void UnlockedRow::Write() {
   };
   for (const Ref<ContentDefinition>& item :
        pools ? pools->pool : std::vector<Ref<ContentDefinition>>())
-    if (isNew(item->requiredDiscovery)) AddEntry()->SetIcon(item);
+    if (isNew(item->requiredDiscovery)) {
+      const auto entry = AddEntry();
+      entry->SetIcon(item);
+      if (entry->label)
+        entry->label->text +=
+            InSmall(Localizer::Translate(ItemInfoPanel::KindOfItem(*item), kHudTexts));
+    }
   for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll()) {
     if (!isNew(kit->unlockKey)) continue;
     const auto entry = AddEntry();
     entry->icon->sprite = kit->icon;
-    if (entry->label) entry->label->text = kit->DisplayName();
+    if (entry->label)
+      entry->label->text = kit->DisplayName() + InSmall(Localizer::Translate("Kit"));
   }
   const int count = entryParent->ChildCount();
   if (header) header->SetActive(count > 0);

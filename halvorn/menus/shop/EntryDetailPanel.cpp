@@ -80,7 +80,8 @@ void EntryDetailPanel::Refresh() {
     priceText->text = "";
     return Show(translate(canSwap_ ? "Swap them" : "Take it in hand"), true, true);
   }
-  statusText->text = translate(ItemPoolManager::IsLocked(item) ? "Not yours yet" : "Yours");
+  statusText->text =
+      translate(ItemPoolManager::IsLocked(item) ? "Not in levels yet" : "Found in levels");
   priceText->text = unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(item->unlockPrice) : "";
   if (!unlocked_) {
     Show("", false, false);
