@@ -28,6 +28,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -45,6 +46,7 @@ constexpr float kBetweenBacks = 0.1f;  // seconds, at least
 void ScrollMenuScreen::Start() {
   PanelPage::Start();
   if (!CurrentPanel()) SetCurrentPanel(weaponSlots.at(0));
+  modelHome_ = modelObject->LocalPosition();
   ShowModel(false);
   if (overGameplay && gameplayOnlyObject) gameplayOnlyObject->SetActive(false);
 }
@@ -60,6 +62,7 @@ void ScrollMenuScreen::Open() {
   FirstEncounterTracker::MarkSeen("Equipment");
   FirstEncounterTracker::SetSilence(this, true);
   ShowModel(true);
+  SlideModel();
 }
 
 void ScrollMenuScreen::OpenSlots() {
@@ -112,8 +115,12 @@ void ScrollMenuScreen::Close() {
   if (!std::exchange(open_, false)) return;
   slotMode_ = listMode_ = leadsToMenu = false;
   FirstEncounterTracker::SetSilence(this, false);
-  ShowModel(false);
+  ShowHands(true);
   PanelPage::Close();
+}
+
+void ScrollMenuScreen::OnDisable() {
+  if (modelObject && modelCamera && modelCamera->enabled()) ShowModel(false);
 }
 
 void ScrollMenuScreen::HidePage() { group->SetAlpha(0); }
@@ -125,8 +132,20 @@ void ScrollMenuScreen::ShowPage() { group->SetAlpha(1); }
 void ScrollMenuScreen::ShowModel(bool shown) {
   SceneObjectUtility::SetLayerRecursive(modelObject->gameObject, shown ? shownLayer : hiddenLayer);
   modelCamera->SetEnabled(shown);
+  ShowHands(!shown);
+}
+
+void ScrollMenuScreen::ShowHands(bool shown) {
   const auto player = PlayerCharacter::Instance();
-  if (player && player->overlayCamera) player->overlayCamera->SetEnabled(!shown);
+  if (player && player->overlayCamera) player->overlayCamera->SetEnabled(shown);
+}
+
+/// He comes and goes with the page, from the other side; faster as he goes, for one plays again.
+void ScrollMenuScreen::SlideModel() {
+  constexpr float kAway = 4.5f;  // metres: out of any picture
+  const float alpha = group->Alpha();
+  const float way = open_ ? TweenUtility::EaseOutBack(alpha, 0, 1, 1) : alpha * alpha * alpha;
+  modelObject->SetLocalPosition(modelHome_ + Vector3::Right * (kAway * (1 - way)));
 }
 
 void ScrollMenuScreen::RefreshSlots() {
@@ -213,6 +232,7 @@ void ScrollMenuScreen::NextGroup() { entryScreen->NextGroup(); }
 void ScrollMenuScreen::PreviousGroup() { entryScreen->PreviousGroup(); }
 
 void ScrollMenuScreen::Update() {
+  SlideModel();
   if (!open_ || !IsCurrent()) return;
   if (InputManager::IsUsingJoystick() != lastUsingJoystick_) RefreshDevice();
   if (slotMode_ || listMode_) HandleButtons();

@@ -74,9 +74,12 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
  protected:
   void Start() override;
   void Update() override;
+  void OnDisable() override;
 
  private:
   void ShowModel(bool shown);
+  static void ShowHands(bool shown);
+  void SlideModel();
   void LeaveList();
   void RefreshDevice();
   void HandleButtons();
@@ -84,6 +87,7 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
   bool open_ = false, slotMode_ = false, listMode_ = false;
   Ref<EquipmentSlotPanel> listSlot_;
   Ref<GameObject> model_;  ///< he
+  Vector3 modelHome_;
   bool lastUsingJoystick_ = false;
   BindingLabel keyboardPrompt_, joystickPrompt_;
   float lastBackTime_ = -1;  ///< real seconds
