@@ -20,6 +20,7 @@ namespace {
 Batch behind, before;  ///< of the canvases
 const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
 bool hasPointer = false;
+Vector2 pressedAt;  ///< as rectangles have it
 
 /// An empty one, with the memory of the last. Its space has y upwards and starts at the upper left
 /// corner.
@@ -53,6 +54,11 @@ bool IsOver(Rect place) {
   return isOver;
 }
 
+/// Begun and ended there: who lets go of what he held elsewhere means something else.
+bool IsClicked(Rect place) {
+  return IsOver(place) && Input::GetMouseButtonUp(0) && place.Contains(pressedAt);
+}
+
 Rect Upwards(Rect place) { return {place.x, -place.y - place.height, place.width, place.height}; }
 
 void Draw(const Batch& batch) {
@@ -65,6 +71,7 @@ void DrawBehind() {
   GUI::matrix = Matrix4x4::Identity;
   GUI::isBehind = false;
   hasPointer = false;
+  if (Input::GetMouseButtonDown(0)) pressedAt = PointerPlace();
   Frame::SendOnGUI();
   Draw(behind);
 }
@@ -139,9 +146,8 @@ static void DrawButton(Rect place, bool isLit, std::string_view text, float font
 }
 
 bool GUI::Button(Rect place, std::string_view text, float fontSize) {
-  const bool isOver = IsOver(place);
-  DrawButton(place, isOver, text, fontSize);
-  return isOver && Input::GetMouseButtonUp(0);
+  DrawButton(place, IsOver(place), text, fontSize);
+  return IsClicked(place);
 }
 
 float GUI::Slider(Rect place, float value, float low, float high) {
@@ -157,10 +163,9 @@ float GUI::Slider(Rect place, float value, float low, float high) {
 
 bool GUI::Toggle(Rect place, bool on, std::string_view text) {
   const float side = Mathf::Min(place.height, 16.0f);
-  const bool isOver = IsOver(place);  // its words, too
-  DrawButton({place.x, place.y, side, side}, isOver, on ? "x" : "", 14);
+  DrawButton({place.x, place.y, side, side}, IsOver(place), on ? "x" : "", 14);
   Label({place.x + side + 4, place.y, place.width - side - 4, place.height}, text);
-  return on != (isOver && Input::GetMouseButtonUp(0));
+  return on != IsClicked(place);  // its words, too
 }
 
 void GUI::RotateAroundPivot(float degrees, Vector2 pivot) {

@@ -164,20 +164,24 @@ DESCRIBE(Page)
 
 TEST_F(PictureTest, ClicksOnAPageAreMeantForItAlone) {
   const auto page = world.Create<Page>();
-  const auto click = [&](Vector2 place) {
-    InputEvents::PointMouse(place);
+  const auto drag = [&](Vector2 from, Vector2 to) {
+    InputEvents::PointMouse(from);
     world.Step();
     InputEvents::Press(KeyCode::Mouse0);
+    world.Step();
+    InputEvents::PointMouse(to);
     world.Step();
     InputEvents::Release(KeyCode::Mouse0);
     world.Step();
   };
+  const auto click = [&](Vector2 place) { drag(place, place); };
   click({40, kHeight - 10});  // on the words
   EXPECT_TRUE(page->isOn);
   click({40, kHeight - 35});  // beside them
   EXPECT_TRUE(page->isOn);
   EXPECT_EQ(page->clicksBeside, 0);
-  click({80, 10});
+  drag({80, 10}, {40, kHeight - 10});  // let go over them
+  EXPECT_TRUE(page->isOn);
   EXPECT_EQ(page->clicksBeside, 1);
 }
 
