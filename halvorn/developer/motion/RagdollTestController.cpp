@@ -92,6 +92,7 @@ void RagdollTestController::Recover() {
   DriveAll();
   animator->SetEnabled(true);
   animator->SetBool("Limp", false);
+  animator->Play("Idle");  // it may have fallen while it got up
   animator->SetTrigger("Recover");
   fallenBlend->SetEnabled(true);
   fallenBlend->weight = 1;

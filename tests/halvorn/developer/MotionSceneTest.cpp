@@ -120,8 +120,19 @@ TEST_F(MotionScene, ADollFallsAndRecovers) {
   EXPECT_FALSE(controller->IsRigDriven());
   EXPECT_LT(controller->follower->Position().y, 0.5f);
   EXPECT_LT(ball->Position().y, 0.6f);
-  Hold(KeyCode::E, 0.1f);
-  world.Run(3);
+  Hold(KeyCode::E, 0.7f);
+  Hold(KeyCode::E, 1);  // it falls again before it stands
+  const auto head = doll->transform->Find("Doll/Hips/Spine/Chest/Head");
+  float farthest = 0;
+  InputEvents::Press(KeyCode::E);
+  for (int frame = 0; frame < 180; ++frame) {
+    const Vector3 before = ball->Position(), headBefore = head->Position();
+    world.Step();
+    farthest = std::max({farthest, Vector3::Distance(before, ball->Position()),
+                         Vector3::Distance(headBefore, head->Position())});
+  }
+  InputEvents::Release(KeyCode::E);
+  EXPECT_LT(farthest, 0.2f) << "metres in a frame";
   EXPECT_TRUE(controller->IsRigDriven());
   EXPECT_NEAR(controller->follower->Position().y, 1, 0.15f);
   EXPECT_NEAR(ball->Position().y, 2.15f, 0.2f);
