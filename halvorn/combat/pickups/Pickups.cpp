@@ -6,7 +6,6 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/hud/HudManager.h"
-#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -18,7 +17,7 @@ namespace halvorn {
 
 DESCRIBE(HealPickup, FIELDS(healAmount))
 DESCRIBE(TokenPickup, FIELDS(tokenCount))
-DESCRIBE(SlowMotionPickup)
+DESCRIBE(SlowMotionPickup, FIELDS(view))
 DESCRIBE(TimedEffectPickup, FIELDS(effect))
 
 bool HealPickup::TryGive(PlayerCharacter& recipient) {
@@ -62,7 +61,7 @@ bool SlowMotionPickup::TryGive(PlayerCharacter& recipient) {
   if (IsTaken() || TimeScaleUtility::CurrentTimeScale() != 1) return false;
   holder_ = &recipient;
   slowsTime_ = true;
-  if (const auto view = GetComponent<ViewEffects>()) view->Play();
+  if (view) Instantiate(view);
   PlayTakenSound();
   return true;
 }

@@ -28,6 +28,9 @@ class TokenPickup : public ItemPickup {
 
 /// Slows the time for as long as it is away, which is its `respawnTime`.
 class SlowMotionPickup : public ItemPickup {
+ public:
+  Ref<GameObject> view;  ///< how the world looks meanwhile: what is away can't show it; may be none
+
  protected:
   void Tick() override;
   void OnDisable() override;

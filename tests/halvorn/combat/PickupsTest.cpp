@@ -1,6 +1,8 @@
 #include "halvorn/combat/pickups/Pickups.h"
 
+#include "engine/graphics/Camera.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/start/PauseController.h"
@@ -79,6 +81,24 @@ TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
   level->levelCleared = true;
   world.Run(1);
   EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST_F(Pickups, ShowTheWorldInOtherColoursAsLongAsTimeIsSlow) {
+  const auto strength = [] {
+    const auto colours = Camera::main()->GetComponent<ColourLookupEffect>();
+    return colours ? colours->amount : 0;
+  };
+  world.Spawn("props/hourglass", {0, 0, 20});
+  GoTo(20);
+  GoTo(0);
+  world.Run(1);
+  for (int second = 1; second < 8; ++second, world.Run(1)) {
+    EXPECT_LT(Time::timeScale, 0.4f) << second;
+    EXPECT_EQ(strength(), 1) << second;
+  }
+  world.Run(6);
+  EXPECT_EQ(Time::timeScale, 1);
+  EXPECT_EQ(strength(), 0);
 }
 
 TEST_F(Pickups, SlowTheTimeNoLongerThoughTheirRoomSleeps) {
