@@ -44,6 +44,7 @@ int JumpAbility::RefreshJumpLimit() {
 }
 
 void JumpAbility::Update() {
+  if (!InputManager::GetButton(InputActionId::Jump)) pressIsSpent_ = false;
   if (InputManager::GetButtonDown(InputActionId::Jump)) {
     if (!hub_->LedgeClimb.TryActivate()) hub_->AirJump.TryActivate();
   } else if (InputManager::GetButtonUp(InputActionId::Jump)) {

@@ -85,7 +85,7 @@ class JumpAbility : public FrameworkBehaviour {
   bool CanStart_AirJump();
   void OnStart_AirJump();
   void OnStop_AirJump();
-  bool CanStart_Jump() { return buttonReleased_; }
+  bool CanStart_Jump() { return buttonReleased_ && !pressIsSpent_; }
   void OnEvent_FallImpact(float speed);
   bool CanStart_LedgeClimb();
   void OnStart_LedgeClimb();
@@ -114,6 +114,7 @@ class JumpAbility : public FrameworkBehaviour {
   Ref<Object> jumpLimitSource_;  ///< is a JumpLimitSource; may be none
   int remainingJumps_ = 1;
   bool buttonReleased_ = true;  ///< since the last jump in the air
+  bool pressIsSpent_ = false;   ///< he climbed up with it, and doesn't jump up there as well
 
   bool ledgeAvailable_ = false, climbing_ = false, hanging_ = false;
   bool movingToHang_ = false;

@@ -98,7 +98,7 @@ bool JumpAbility::CanStart_LedgeClimb() {
 
 void JumpAbility::OnStart_LedgeClimb() {
   const Vector3 speed = hub_->Velocity.Get();  // before he is held
-  climbing_ = true;
+  climbing_ = pressIsSpent_ = true;
   hub_->Jump.Deactivate();
   SetHeld(true);
   move_ = StartCoroutine(MustHang() ? HangRoutine(speed) : ClimbRoutine());

@@ -93,6 +93,20 @@ TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
   }
 }
 
+TEST_F(Ledges, AreNoSpringboardsForWhoHoldsTheButton) {
+  Ledge(1.7f);
+  InputEvents::SetAction("MoveY");
+  InputEvents::SetAction("Jump");
+  EXPECT_LT(Highest(1.6f), 2.2f);
+  EXPECT_GT(Position().y, 1.7f);
+  InputEvents::SetAction("MoveY", 0);
+  InputEvents::SetAction("Jump", 0);
+  world.Run(0.3f);
+  InputEvents::SetAction("Jump");
+  EXPECT_GT(Highest(1), 3.2f) << "he can jump up there";
+  InputEvents::SetAction("Jump", 0);
+}
+
 /// Also right before the wall, which stops him, and where he meets it at the height of his jump.
 TEST_F(Ledges, AreReachedFromAnyDistance) {
   Ledge(2.5f);
