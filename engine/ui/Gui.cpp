@@ -45,7 +45,8 @@ void Add(Sheet& sheet) {
 
 /// Where the pointer is, as rectangles have it.
 Vector2 PointerPlace() {
-  return {Input::mousePosition().x, Screen::height() - Input::mousePosition().y};
+  const Vector2 pointer = Input::mousePosition();
+  return Vector2(GUI::matrix.Inverse().MultiplyPoint({pointer.x, Screen::height() - pointer.y, 0}));
 }
 
 bool IsOver(Rect place) {
@@ -172,6 +173,11 @@ void GUI::RotateAroundPivot(float degrees, Vector2 pivot) {
   const Vector3 point(pivot);
   matrix = matrix * Matrix4x4::Translate(point) *
            Matrix4x4::Rotate(Quaternion::Euler({0, 0, degrees})) * Matrix4x4::Translate(-point);
+}
+
+GUIHeight::GUIHeight(float height) : width_(height * Screen::width() / Screen::height()) {
+  const float scale = Screen::height() / height;
+  GUI::matrix = GUI::matrix * Matrix4x4::Scale({scale, scale, 1});
 }
 
 }  // namespace engine

@@ -47,4 +47,17 @@ struct GUI {
   static void RotateAroundPivot(float degrees, Vector2 pivot);
 };
 
+/// While it lives, GUI draws and takes clicks as if the window were so high.
+class GUIHeight {
+ public:
+  explicit GUIHeight(float height);
+  GUIHeight(const GUIHeight&) = delete;
+  ~GUIHeight() { GUI::matrix = before_; }
+  float Width() const { return width_; }  ///< of the window, then
+
+ private:
+  Matrix4x4 before_ = GUI::matrix;
+  float width_;
+};
+
 }  // namespace engine

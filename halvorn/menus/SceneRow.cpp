@@ -68,9 +68,9 @@ void SceneExit::Update() {
 /// In the lower right corner, which they leave free.
 void SceneExit::OnGUI() {
   if (CheatCommands::uiHidden) return;
-  constexpr float kWidth = 190, kHeight = 22, kMargin = 4;  // pixels
-  const Rect place{static_cast<float>(Screen::width()) - kWidth - kMargin,
-                   static_cast<float>(Screen::height()) - kHeight - kMargin, kWidth, kHeight};
+  constexpr float kSheet = 720, kWidth = 190, kHeight = 22, kMargin = 4;
+  const GUIHeight sheet(kSheet);
+  const Rect place{sheet.Width() - kWidth - kMargin, kSheet - kHeight - kMargin, kWidth, kHeight};
   const std::string key = Localizer::Translate("ESCAPE");
   if (GUI::Button(place, Text(key, "  ", Localizer::Translate("To the menu"))))
     MainMenuController::ReturnToMainMenu();

@@ -99,7 +99,8 @@ void ShowcaseItemPanel::Update() {
 
 void ShowcaseItemPanel::OnGUI() {
   if (!items_) return;
-  const float left = static_cast<float>(Screen::width()) - 260;
+  const GUIHeight sheet(720);
+  const float left = sheet.Width() - 260;
   GUI::Box({left, 6, 250, 82});
   GUI::Label({left + 10, 12, 230, 20}, items_->LabelText(), {.fontSize = 13, .bold = true});
   GUI::Label({left + 10, 32, 230, 18}, Text(items_->ParticleCount(), ' ', Say("particles")),
