@@ -35,6 +35,14 @@ static Ref<ContentDefinition> FindWish() {
   return wish;
 }
 
+void Shopper::LeaveLevel() {
+  hasShopped_ = hasSwapped_ = false;
+  const int floor = SaveManager::CurrentRun() ? SaveManager::Run().floor : 0;
+  if (floor < furthest_) return;
+  furthest_ = floor;
+  favourite_ = SaveManager::Instance()->profile.lastCharacter;
+}
+
 bool Shopper::WantsToBuy() const { return !hasShopped_ && FindWish(); }
 
 bool Shopper::WantsToSwap() {
@@ -66,13 +74,18 @@ bool Shopper::UsePage(Hands& hands) {
   return true;
 }
 
-/// One that is new and that he can pay, or any that is his.
+/// One that is new and that he can pay, or one that is his: mostly who got furthest so far.
 void Shopper::ChooseKit(Hands& hands) {
+  constexpr float kFaithful = 0.7f;
   const CollectionViewer& viewer = *CollectionViewer::Instance();
   const auto& kits = viewer.Kits();
   const auto offer = CollectionViewer::FindOffer();
   if (wishedKit_ < 0 && offer && offer->valueA <= Coins())
     wishedKit_ = static_cast<int>(std::ranges::find(kits, offer) - kits.begin());
+  const auto isFavourite = [this](const auto& kit) { return kit->Name() == favourite_; };
+  if (const auto kit = std::ranges::find_if(kits, isFavourite);
+      wishedKit_ < 0 && kit != kits.end() && dice_.value() < kFaithful)
+    wishedKit_ = static_cast<int>(kit - kits.begin());
   while (wishedKit_ < 0) {
     const int drawn = dice_.Range(0, static_cast<int>(kits.size()));
     if (CollectionViewer::IsOwned(*kits[drawn])) wishedKit_ = drawn;
@@ -105,10 +118,13 @@ void Shopper::Buy(Hands& hands) {
             0.3f);
 }
 
-/// Puts anything into any hand.
+/// Puts anything into any hand, but empties none.
 void Shopper::Swap(Hands& hands) {
   constexpr float kTime = 4;  // seconds
-  const bool isInList = ScrollMenuScreen::Instance()->IsListOpen();
+  const auto page = ScrollMenuScreen::Instance();
+  const bool isInList = page->IsListOpen();
+  const auto choice = isInList ? page->entryScreen->CurrentItem() : nullptr;
+  if (choice && choice->kind == "Empty") return hands.Tap(KeyCode::RightArrow, 0.3f);
   if (Time::unscaledTime - pageStart_ > kTime && !isInList) return hands.Tap(KeyCode::Escape);
   const float wish = dice_.value();
   if (wish < 0.4f && isInList) ++swapped;

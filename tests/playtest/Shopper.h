@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/base/Random.h"
 #include "engine/scene/Object.h"
 #include "tests/playtest/Hands.h"
@@ -14,7 +16,7 @@ class Shopper {
 
   /// He can afford something new, and hasn't been there since the last level.
   bool WantsToBuy() const;
-  void LeaveLevel() { hasShopped_ = hasSwapped_ = false; }
+  void LeaveLevel();
   /// Whether he wants to look through his things now; he does that once in a level.
   bool WantsToSwap();
   void RegretSwap() { hasSwapped_ = false, regrets_ = true; }  ///< he looks at his hands once more
@@ -32,6 +34,8 @@ class Shopper {
   RandomStream dice_;
   bool hasShopped_ = false, hasSwapped_ = false, regrets_ = false;
   int wishedKit_ = -1;
+  std::string favourite_;  ///< who he was when he got furthest
+  int furthest_ = 0;       ///< floor
   int coins_ = 0;
   float pageStart_ = 0;  ///< unscaled time
   Ref<Object> page_;
