@@ -50,7 +50,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   Ref<Material> doorMaterial;
   float closeDuration = 0.4f, openDuration = 1;
   int doorEasing = Easing::InOutQuad;
-  Vector3 viewEffect;  ///< shakes the view as the door closes
+  Vector3 viewEffect;  ///< shakes the view as the door closes: sideways, up and down, seconds
 
   /// Begins the way to the board.
   void StartSequence();
