@@ -17,6 +17,12 @@ struct DamageInfo {
   // Where it met the surface, if it did: there it sparks.
   std::optional<Vector3> point{};
   Vector3 normal{};
+
+  /// Who did it, as `victim` sees it: his own blasts hurt him from where they are.
+  Ref<Transform> From(const Transform& victim) const {
+    const bool isOwn = instigator && instigator->Root() == victim.Root();
+    return isOwn && source ? source : instigator;
+  }
 };
 
 }  // namespace halvorn

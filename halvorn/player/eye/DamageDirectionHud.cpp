@@ -31,11 +31,12 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
     return;
   }
   flash_ = std::min(flash_ + flashPerDamage * damage.amount, 1.f);
-  if (!damage.instigator) return;
+  const auto origin = damage.From(*transform);
+  if (!origin) return;
   const auto known = std::find_if(indicators_.begin(), indicators_.end(),
-                                  [&](const auto& it) { return it.source == damage.instigator; });
+                                  [&](const auto& it) { return it.source == origin; });
   if (known == indicators_.end())
-    indicators_.push_back({damage.instigator, damage.instigator->Position(), Time::time});
+    indicators_.push_back({origin, origin->Position(), Time::time});
   else  // it stays in, or a quick weapon would never let it come
     known->time = std::max(known->time, Time::time - popDuration);
 }

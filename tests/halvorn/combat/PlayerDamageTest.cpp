@@ -132,6 +132,9 @@ TEST_F(PlayerDamage, TurnsTheViewAwayFromWhoDidIt) {
   Hit(3, ahead);
   EXPECT_NEAR(roll(), 0, 0.1f);
   world.Run(2);
+  health->ApplyDamage({.amount = 3, .instigator = player->transform, .source = ahead});
+  EXPECT_NEAR(roll(), 0, 0.1f) << "his own blast hurts him from where it is";
+  world.Run(2);
   Hit(3, left);
   EXPECT_GT(std::abs(roll()), 0.5f);
 }
