@@ -147,7 +147,8 @@ void Projectile::SetOff() {
 }
 
 void Projectile::OnDisable() {
-  Destroy(std::exchange(stuckVisual_, {}));  // or it would be seen and heard with the next shot
+  if (stuckVisual_) stuckVisual_->SetActive(false);  // the next shot may leave in this frame
+  Destroy(std::exchange(stuckVisual_, {}));
   const auto level = LevelManager::Instance();
   if (!std::exchange(flight_.countsAsUse, false) || !level) return;
   int& count = level->liveShotCounts[weapon_];

@@ -194,6 +194,20 @@ TEST_F(Shot, StaysWhereItSticksAndGoesWithIt) {
   EXPECT_TRUE(target);
 }
 
+TEST_F(Shot, ShowsNothingOfItsLastEndAsItLeavesAgain) {
+  Target({0, 2, 10});
+  weapon->stickOnHit = true;
+  weapon->stuckVisualPrefab = GameObject::CreatePrefab("Dust");
+  const auto shot = Launch({0, 2, 0});
+  world.Run(0.5f);
+  ASSERT_EQ(shot->transform->ChildCount(), 1);
+  const auto dust = shot->transform->Children()[0]->gameObject;
+  EXPECT_TRUE(dust->activeInHierarchy());
+  shot->Expire();
+  EXPECT_EQ(Launch({0, 2, 0}), shot);
+  EXPECT_FALSE(dust->activeInHierarchy()) << "it is destroyed only at the end of the frame";
+}
+
 TEST_F(Shot, SitsDownOnlyWhereItIsLet) {
   weapon->stickOnHit = weapon->stickOnlyIfSurvives = weapon->passThroughBodies = true;
   const auto target = Target({0, 2, 10});
