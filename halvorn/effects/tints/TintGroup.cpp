@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/objects/RendererStateCache.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -93,6 +94,7 @@ void TintGroup::FadeToCaptured(float amount) {
 
 /// Over the colours of its meshes: those would be left in the end.
 Routine TintGroup::PaleRoutine(Ref<TintGroup> group, float seconds) {
+  ObjectPool::GiveUpChildren(*group->gameObject);
   std::vector<Ref<Material>> materials;
   for (const auto& renderer : group->GetComponentsInChildren<Renderer>())
     std::ranges::copy(renderer->materials(), std::back_inserter(materials));

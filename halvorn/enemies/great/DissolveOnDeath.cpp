@@ -15,6 +15,7 @@
 #include "halvorn/enemies/great/kettle/Hatches.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/util/objects/ColorUtil.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
@@ -54,6 +55,7 @@ bool RendererDissolveOnDeath::Burns(const Renderer& renderer) const {
 void RendererDissolveOnDeath::TakeMaterials() {
   // Where the last blow hit it shines for a moment more.
   for (const auto& group : enemy->GetComponentsInChildren<TintGroup>()) group->RestoreAll();
+  ObjectPool::GiveUpChildren(*enemy->gameObject);
   std::map<const Material*, Ref<Material>> copies;
   for (const auto& renderer : enemy->GetComponentsInChildren<Renderer>()) {
     if (!Burns(*renderer)) continue;

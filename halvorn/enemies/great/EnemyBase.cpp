@@ -209,6 +209,7 @@ void EnemyBase::GoToPieces(Ref<GameObject> wreck, Ref<TransformPoseSet> pose) {
   const auto taken = left ? left->GetComponentInChildren<TransformPoseSet>(true) : nullptr;
   if (!pose) pose = GetComponentInChildren<TransformPoseSet>(true);
   if (pose && taken) taken->CopyPoseFrom(pose);
+  ObjectPool::GiveUpChildren(*gameObject);
   for (const auto& part : GetComponentsInChildren<Renderer>()) part->SetEnabled(false);
   for (const auto& part : GetComponentsInChildren<Collider>()) part->SetEnabled(false);
   // No floor holds it now.

@@ -300,6 +300,11 @@ void ObjectPool::DespawnChildren(Ref<GameObject> object) {
     if (!marker.inPool) DespawnNow(marker);
 }
 
+void ObjectPool::GiveUpChildren(const GameObject& object) {
+  for (const auto& marker : object.GetComponentsInChildren<PooledObject>(true))
+    marker->destroyOnDespawn = true;
+}
+
 // ---- Every frame -------------------------------------------------------------------------------
 
 void ObjectPool::Update() {

@@ -73,6 +73,9 @@ class ObjectPool : public SingletonBehaviour<ObjectPool> {
   static void ReturnPending(Ref<GameObject> prefab);
   /// All pooled objects below it, so that it can be destroyed without them.
   static void DespawnChildren(Ref<GameObject> object);
+  /// For whoever hides or dyes all that hangs on an object: pooled ones among it, such as marks of
+  /// shots, would look like that for their next users, too. They end instead of coming back.
+  static void GiveUpChildren(const GameObject& object);
 
   static bool HasPool(Ref<GameObject> prefab);
   /// Forgets its instances; those in use are destroyed when they come back.

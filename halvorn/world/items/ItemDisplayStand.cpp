@@ -26,6 +26,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
@@ -168,11 +169,13 @@ void ItemDisplayStand::Use() {
                                                        : FindKind::Gadget);
   }
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
-  if (materialRoot)
+  if (materialRoot) {
+    ObjectPool::GiveUpChildren(*materialRoot);
     for (const auto& renderer : materialRoot->GetComponentsInChildren<Renderer>()) {
       brightMaterials_.emplace_back(renderer, renderer->sharedMaterials());
       renderer->SetMaterial(usedMaterial);
     }
+  }
   SetColour(usedColour);  // over that material
   Destroy(removeOnTake);
   Finish();

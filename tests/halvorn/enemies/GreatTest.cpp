@@ -1,9 +1,12 @@
 #include <set>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
@@ -79,6 +82,24 @@ TEST_P(Great, FightsThroughAllPhasesFromItsAnnouncementToItsReward) {
   EXPECT_TRUE(machine->IsDead()) << machine->HealthFraction();
   EXPECT_GE(parts.size(), 4u);
   ExpectThatItPaysBeforeTheLevelEnds();
+}
+
+/// The next shots would leave marks that nobody sees, or pale ones.
+TEST_P(Great, KeepsTheMarksOfShotsThatWentWithIt) {
+  const auto prefab = Resources::Load<GameObject>("weapons/mark");
+  const auto look = prefab->GetComponent<Renderer>();
+  WakeUp();
+  const auto hull = machine->GetComponentsInChildren<Collider>();
+  for (int i = 0; i < FadingObjectRegistry::MaxObjects(); ++i)
+    FadingObjectRegistry::Leave(prefab, {}, Vector3::Up, hull[i % hull.size()]->transform);
+  for (int blow = 0; blow < 200 && !machine->IsDead(); ++blow) Hurt(1000);
+  for (int shot = 0; shot < 80; ++shot) {  // he goes on firing at walls
+    for (int frame = 0; frame < 3; ++frame) Step();
+    const auto mark = FadingObjectRegistry::Leave(prefab, {}, Vector3::Up, {});
+    const auto renderer = mark->GetComponent<Renderer>();
+    ASSERT_TRUE(renderer->enabled()) << shot;
+    ASSERT_EQ(renderer->sharedMaterial()->shader(), look->sharedMaterial()->shader()) << shot;
+  }
 }
 
 /// However badly it is hurt: else one shoots from there until it falls.

@@ -23,6 +23,7 @@
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/items/MapIconView.h"
 
@@ -199,6 +200,7 @@ void TetherSegment::BecomeSolid() {
 void TetherSegment::Hide(bool disableCollider) {
   hidden_ = true;
   toggled_.clear();
+  ObjectPool::GiveUpChildren(*gameObject);
   const auto gather = [&](const auto& parts) {
     toggled_.insert(toggled_.end(), parts.begin(), parts.end());
   };

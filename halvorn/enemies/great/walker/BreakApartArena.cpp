@@ -14,6 +14,7 @@
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/ColorUtil.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -122,6 +123,7 @@ void BreakApartDeathSequence::BeginFade() {
   timer_ = 0;
   for (const Ref<GameObject>& piece : fadeStartPieces) Remove(piece);
   if (!fadingBody) return;
+  ObjectPool::GiveUpChildren(*fadingBody->gameObject);
   for (const auto& renderer : fadingBody->GetComponentsInChildren<Renderer>())
     for (const Ref<Material>& material : renderer->materials()) {
       fadeMaterials_.push_back(material);
