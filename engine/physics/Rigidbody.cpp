@@ -68,7 +68,8 @@ void Rigidbody::SetVelocity(Vector3 velocity) {
 
 void Rigidbody::SetAngularVelocity(Vector3 velocity) {
   if (!IsSound(*this, velocity, "spin") || isKinematic_) return;
-  angularVelocity_ = velocity;
+  // Whoever reads it before the next step, such as bones that come loose, flies off by it.
+  angularVelocity_ = velocity = Vector3::ClampMagnitude(velocity, maxAngularVelocity);
   if (!body_) return;
   body_->bullet.setAngularVelocity(ToBullet(velocity));
   if (velocity.SqrMagnitude() > 0) WakeUp();

@@ -31,9 +31,11 @@ void ContactKnockback::OnTriggerEnter(Collider& other) {
   if (!body || actor->isPlayerBody || actor->kind == BodyKind::Sealed) return;
   if (GameSettings::Debug().logStun) Log::Info(Text(actor->Name(), " is thrown away"), this);
   const Vector3 way = body->Position() - (origin ? *origin : *transform).Position();
-  const Vector3 push =
-      way.Normalized() * (pushSpeed / Mathf::Max(std::pow(way.Magnitude(), distanceExponent), 1.f));
-  body->AddForce(push, ForceMode::VelocityChange);
+  const Vector3 away = way.Normalized();
+  const float speed = pushSpeed / Mathf::Max(std::pow(way.Magnitude(), distanceExponent), 1.f);
+  // Each of its parts may touch this, and one blow is enough. What comes loose has its speed, too.
+  const float has = Mathf::Clamp(Vector3::Dot(body->Velocity(), away), 0, speed);
+  body->SetVelocity(body->Velocity() + away * (speed - has));
   body->SetAngularVelocity(body->AngularVelocity() +
                            Random::rotation().EulerAngles() * (Time::deltaTime * spin));
   if (knockDownTime > 0) actor->KnockDownFromEffect(knockDownTime);

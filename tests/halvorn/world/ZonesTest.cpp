@@ -184,5 +184,18 @@ TEST_F(Zones, ThrowMachinesAway) {
   EXPECT_LT(body->Velocity().z, 0);
 }
 
+TEST_F(Zones, ThrowAMachineOfManyPartsOnce) {
+  const auto runner = world.Spawn("enemies/runner/runner", {0, 0.5f, 30})->transform;
+  world.Run(1);
+  world.Spawn("props/toll", runner->Position() - Vector3{3, 0, 0});
+  float highest = 0;
+  for (int i = 0; i < 20; ++i) {
+    world.Run(0.1f);
+    highest = std::max(highest, runner->Position().y);
+  }
+  EXPECT_LT(highest, 4);
+  EXPECT_NEAR(runner->Position().x, 12, 7);
+}
+
 }  // namespace
 }  // namespace halvorn
