@@ -232,13 +232,12 @@ void HudManager::UpdateStatusWidgets() {
     const int jumps = player->GetJumpsAvailable();
     if (jumps == lastJumps_) return;
     // Softly both ways: on uneven ground he spends one and has it back at once.
-    constexpr float kSpent = 0.1f, kFade = 4, kReturn = 8;  // a second
+    constexpr float kSpent = 0.1f, kFade = 4;  // a second
     bool isSettled = true;
     for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i) {
       const float aim = i < jumps ? 1 : kSpent;
       float& alpha = jumpPips[i]->color.a;
-      const float pace = alpha < aim ? kReturn : kFade;
-      alpha = Mathf::MoveTowards(alpha, aim, pace * Time::unscaledDeltaTime);
+      alpha = Mathf::MoveTowards(alpha, aim, kFade * Time::unscaledDeltaTime);
       isSettled &= alpha == aim;
     }
     lastJumps_ = isSettled ? jumps : -1;
