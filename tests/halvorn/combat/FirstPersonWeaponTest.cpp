@@ -62,6 +62,20 @@ TEST_F(HeldWeapon, JumpsBackWithAShotAndIsHomeSoon) {
   EXPECT_LT(SwingWithin(0.5f), 0.01f);
 }
 
+/// As softly as the weapon says, though the arm swings with a profile of its own.
+TEST_F(HeldWeapon, FollowsWhatItThrows) {
+  slot->Equip(Resources::Load<WeaponItem>("weapons/stork"));
+  world.Run(2);
+  home = Place();
+  Fire(0.4f);
+  float farthest = 0;
+  for (int frame = 0; frame < 10; ++frame) {
+    world.Step();
+    farthest = std::max(farthest, Place().z - home.z);
+  }
+  EXPECT_GT(farthest, 0.11f);
+}
+
 TEST_F(HeldWeapon, SwingsOnWhileItFires) {
   InputEvents::SetAction("MoveX");
   world.Run(1);

@@ -10,8 +10,8 @@
 namespace halvorn {
 
 DESCRIBE(FirstPersonWeaponBase,
-         FIELDS(positionOffset, rotationOffset, recoilPositionStiffness, recoilPositionDamping,
-                recoilRotationStiffness, recoilRotationDamping, recoilRotationRest),
+         FIELDS(positionOffset, rotationOffset, recoilPositionDamping, recoilRotationStiffness,
+                recoilRotationDamping, recoilRotationRest),
          CALLS(OnStart_Dead, OnStop_Dead, OnStart_SelectSlot))
 
 Ref<PlayerEventHub> FirstPersonWeaponBase::Hub() {

@@ -18,7 +18,8 @@ class FirstPersonWeaponBase : public FrameworkBehaviour {
   Vector3 rotationOffset;
 
   // Stiffness pulls it home; damping is the part of its speed that a step takes away.
-  float recoilPositionStiffness = 0.95f, recoilPositionDamping = 0.25f;
+  float recoilPositionStiffness = 0.95f;  ///< by the weapon that has fired, whatever its profiles
+  float recoilPositionDamping = 0.25f;
   float recoilRotationStiffness = 0.95f, recoilRotationDamping = 0.25f;
   Vector3 recoilRotationRest;  ///< how it is turned between two shots
 
