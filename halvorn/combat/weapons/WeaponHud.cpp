@@ -27,7 +27,8 @@ float WeaponController::ChargeFraction() const {
   const auto weapon = HeldWeapon();
   if (!weapon) return 0;
   if (thrown_ && thrown_->IsOut()) return 0;
-  if (thrown_ && thrown_->IsReturning()) return thrown_->ReturnProgress() / 2;  // then it rests
+  if (thrown_ && thrown_->IsReturning())  // and rests meanwhile, if it has pulled him
+    return Mathf::Min(thrown_->ReturnProgress(), AmmoFraction());
   if (thrown_ || weapon->ShowsAmmo()) return AmmoFraction();
   const float wait = Mathf::Max(0.f, nextFireTime - Time::time);
   return weapon->fireInterval > 0 ? Mathf::Clamp01(1 - wait / weapon->fireInterval) : 1;
