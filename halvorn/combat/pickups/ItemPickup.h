@@ -52,6 +52,7 @@ class ItemPickup : public Behaviour {
   void Start() override;
   void Update() override { Tick(); }
   void OnTriggerEnter(Collider& other) override;
+  void OnTriggerStay(Collider& other) override { OnTriggerEnter(other); }  ///< he may need it later
   void OnTriggerExit(Collider& other) override;
 
   virtual void Animate();

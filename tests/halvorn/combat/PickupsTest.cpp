@@ -32,10 +32,9 @@ TEST_F(Pickups, HealWhoNeedsItAndComeBack) {
   float& health = player->damageHandler->health;
   GoTo(20);
   EXPECT_FALSE(heal->IsTaken()) << "he was well";
-  GoTo(0);
   health = 9.5f;
-  GoTo(20);
-  EXPECT_EQ(health, 10);
+  world.Run(0.1f);
+  EXPECT_EQ(health, 10) << "and has waited there";
   EXPECT_FALSE(heal->gameObject->activeSelf());
   GoTo(0);
   world.Run(2);
