@@ -192,6 +192,8 @@ void SpringBoneChain::UpdateChain(float dt) {
   objectScale_ = std::fabs(transform->LossyScale().x);
   objectMove_ = transform->Position() - objectPrevPosition_;
   objectPrevPosition_ = transform->Position();
+  constexpr float kFastest = 150;  // metres a second; beyond that, its owner was put elsewhere
+  if (objectMove_.Magnitude() > kFastest * std::max(dt, 1 / 60.f)) return ResetPointPositions();
   const int steps = DueSteps(dt);
   for (int i = 0; i < steps; ++i) {
     for (SpringBonePoint& point : points_) point.before = point.position + objectMove_;

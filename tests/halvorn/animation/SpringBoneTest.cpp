@@ -86,6 +86,17 @@ TEST(SpringBoneChain, FeelsGravityOnlyWhenItIsTurned) {
   EXPECT_LT(tail.bones[4]->Position().y, 2.7f);
 }
 
+TEST(SpringBoneChain, HangsStillWhereItsOwnerIsPutAllAtOnce) {
+  World world;
+  Tail tail(world);
+  world.Run(0.5f);
+  tail.chain->transform->SetPosition({10, 3, 0});
+  for (int frame = 0; frame < 30; ++frame) {
+    world.Step();
+    ASSERT_NEAR(tail.bones[4]->Position().x, 10, 0.001f);
+  }
+}
+
 TEST(SpringBoneChain, GoesOnWithoutTheBonesThatWereShotOff) {
   World world;
   Tail tail(world);
