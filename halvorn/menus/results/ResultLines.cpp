@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/Time.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/TimedEntryPage.h"
 #include "halvorn/platform/input/InputManager.h"
 
@@ -29,6 +30,7 @@ void ResultLines::Next() {
 bool ResultLines::Advance(bool canBeSkipped) {
   if (Time::time < readyTime_) return false;
   if (!std::exchange(isBegun_, true)) lines_.front()->BeginReveal();
+  if (!RunFlowController::CanTakeInput()) return false;
   if (!InputManager::GetButtonDown(InputActionId::GoOn)) return false;
   if (std::exchange(isWhole_, true) || canBeSkipped) return true;
   for (TimedPopupPanel& line : Alive(lines_)) line.Show();

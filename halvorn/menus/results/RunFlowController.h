@@ -57,6 +57,8 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   bool IsActive() const { return state_ != State::Idle; }
   bool IsBrowsing() const { return state_ == State::Browse; }
   void SetState(State state);
+  /// Whether a press is meant for the board, not for a page before it.
+  static bool CanTakeInput();
 
  protected:
   void Awake() override;
@@ -65,8 +67,6 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void LateUpdate() override;
 
  private:
-  static bool CanTakeInput();
-
   // One step of each state.
   void Rise();
   void Browse();

@@ -58,6 +58,7 @@ void TimedEntryPage::Show() {
 
 void TimedEntryPage::Update() {
   if (!isShown_ || Time::unscaledTime < inputReadyTime_) return;
+  if (!RunFlowController::CanTakeInput()) return;
   if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
   isShown_ = false;
   panelRoot->SetActive(false);

@@ -149,6 +149,12 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   EXPECT_NE(RunEndSequence::Instance()->title->text, inEnglish);
   Localizer::SetLanguage("English");
   EXPECT_EQ(RunEndSequence::Instance()->title->text, inEnglish);
+  world.Run(6);  // until all of it stands there
+  Hold(KeyCode::Escape, 0.5f);
+  EXPECT_TRUE(MenuScreenSet::IsMenuOpen());
+  Hold(KeyCode::Return, 0.5f);
+  EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
+  EXPECT_TRUE(isTold()) << "he chose a row of the menu";
   Until(
       "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Mouse0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
