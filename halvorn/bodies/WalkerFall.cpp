@@ -1,5 +1,6 @@
 #include "halvorn/bodies/WalkerFall.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/physics/Rigidbody.h"
@@ -34,6 +35,13 @@ bool WalkerFall::IsUpright() const {
   return Vector3::Angle(transform->Up(), Vector3::Up) < kFree;
 }
 
+/// On the ground itself, where it came down harder than its legs could hold.
+bool WalkerFall::Sits() const {
+  const auto stands = [](const SteppingLeg* leg) { return leg->planted; };
+  return body_->Velocity().Magnitude() < restSpeed &&
+         std::ranges::none_of(walker_->walker.legs, stands);
+}
+
 void WalkerFall::OnStunStarted() {
   stunned_ = true;
   if (walker_) GoLimp();
@@ -44,6 +52,7 @@ void WalkerFall::KitUpdate(float dt) {
   constexpr float kStraighten = 150;  // degrees per second
   constexpr float kLongEnough = 8;    // seconds; it gets up from a slope that it slides down
   constexpr float kPatience = 3;      // times as long as it takes to rise
+  constexpr float kSits = 0.5f;       // seconds; a leap is as slow at its top
   since_ += dt;
   if (limp_) {
     walker_->SetEnabled(false);  // whatever sleeps is switched on when it wakes
@@ -58,8 +67,9 @@ void WalkerFall::KitUpdate(float dt) {
     body_->SetAngularVelocity({});
     body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), walker_->walkerTargetRotation,
                                                  kStraighten * dt));
-  } else if (walker_->carries && walker_->walker.imbalance > 1) {
-    GoLimp();
+  } else if (walker_->carries) {
+    if (!Sits()) since_ = 0;
+    if (walker_->walker.imbalance > 1 || since_ > kSits) GoLimp();
   }
 }
 

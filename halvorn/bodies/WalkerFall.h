@@ -33,6 +33,7 @@ class WalkerFall : public MotionKitBehaviour, public IStunListener {
 
  private:
   bool IsUpright() const;
+  bool Sits() const;
   void StandFirm();
 
   Ref<WalkerBodyComponent> walker_;

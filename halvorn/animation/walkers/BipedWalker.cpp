@@ -278,6 +278,7 @@ void BipedWalker::UpdateLegs() {
   for (SteppingLeg* leg : legs) {
     leg->leaps = leaps;
     leg->leap = leaps ? velocity : Vector3();
+    leg->fall = std::max(0.f, groundVelocity_.y - velocity.y);
     leg->SupportUpdate(moving, catching_);
     leg->stepUrge = -1;
   }

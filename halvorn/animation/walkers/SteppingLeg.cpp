@@ -39,8 +39,10 @@ Vector3 SteppingLeg::HeldPlace() const {
          ahead * (rise * kTrail * legLength);
 }
 
-/// Whether there is something below its target that it can stand on.
-bool SteppingLeg::Lands() const { return !leaps && targetFound_ && Reaches(stepTarget); }
+/// Whether there is something below its target that it can stand on, or can by the time it is down.
+bool SteppingLeg::Lands() const {
+  return !leaps && targetFound_ && Reaches(stepTarget + Vector3::Up * (fall * swing_));
+}
 
 bool SteppingLeg::IsTooHigh(Vector3 point) const {
   return rejectHighTargets && point.y - stoodHeight_ > maxStepRise * scale;
@@ -74,7 +76,7 @@ Quaternion SteppingLeg::Sole() const {
 
 void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching) {
   // It has to be back before the body has gone on by a stride.
-  const float speed = std::max({moving.Magnitude(), minFootSpeed, 0.01f});
+  const float speed = std::max({moving.Magnitude(), fall, minFootSpeed, 0.01f});
   swing_ = Mathf::Clamp(1.4f * StrideRadius() / speed, swingDuration / 3, swingDuration) / haste;
   if (leaps) stoodHeight_ = restFoot.y;
   if (leaps || SpatialMath::Flatten(restFoot - barrier_).Magnitude() > legLength) barredWay = {};

@@ -47,6 +47,7 @@ struct SteppingLeg {
   Vector3 hipPosition, restFoot;
   bool leaps = false;                   ///< held up until the body comes down
   Vector3 leap;                         ///< the velocity of a body that leaps
+  float fall = 0;                       ///< metres a second at which any body comes down
   Vector3 otherFootPosition, sideAxis;  ///< the axis points from there to its own side
   float haste = 1;                      ///< how much faster than by itself it swings
 

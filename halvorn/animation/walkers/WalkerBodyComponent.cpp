@@ -155,6 +155,7 @@ void WalkerBodyComponent::KitUpdate(float dt) {
   ReadBody();
   walker.targetPosition = drives ? walkerTargetPosition : walker.position;
   walker.targetRotation = drives ? walkerTargetRotation : walker.rotation;
+  stoodHeight_ = walker.standHeight;
   walker.positionController.speedLimit = walkSpeed;
   walker.effort = std::min(1.f, walker.effort + dt / riseTime_);
   walker.Step(dt);
@@ -179,7 +180,7 @@ bool WalkerBodyComponent::IsStill() const {
       body_->AngularVelocity().Magnitude() > kStill)
     return false;
   const Vector3 way = SpatialMath::Flatten(walkerTargetPosition - walker.position);
-  if (carries && (way.Magnitude() > kNear ||
+  if (carries && (way.Magnitude() > kNear || walker.standHeight != stoodHeight_ ||
                   Quaternion::Angle(walkerTargetRotation, walker.targetRotation) > 1))
     return false;
   return std::ranges::none_of(walker.legs, [](const SteppingLeg* leg) {

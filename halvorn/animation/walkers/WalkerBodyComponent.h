@@ -82,8 +82,9 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   Vector3 visualPositionOffset_;
   Quaternion visualRotationOffset_ = Quaternion::Identity;
   float riseTime_ = 1;
-  float resting_ = 0;  ///< seconds
-  float missed_ = 0;   ///< seconds since its last step, far away
+  float resting_ = 0;      ///< seconds
+  float stoodHeight_ = 0;  ///< metres that its last step meant it to stand at
+  float missed_ = 0;       ///< seconds since its last step, far away
 
   TYPE(WalkerBodyComponent, MotionKitBehaviour)
 };

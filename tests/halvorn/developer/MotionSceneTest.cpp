@@ -58,7 +58,7 @@ TEST_F(MotionScene, KeysMoveAWalker) {
   Hold(KeyCode::W, 4);
   InputEvents::Release(KeyCode::LeftShift);
   EXPECT_GT(body.Position().z - strolled, 11);
-  Hold(KeyCode::Space, 1);
+  Hold(KeyCode::Space, 2);  // until nothing moves any more
   EXPECT_LT(body.Position().y, 1.25f);
   float highest = 0;
   for (int i = 0; i < 60; ++i) {
@@ -68,11 +68,20 @@ TEST_F(MotionScene, KeysMoveAWalker) {
   EXPECT_GT(highest, 1.9f);
   world.Run(4);
   EXPECT_TRUE(steering->walkerBody->GetComponent<WalkerFall>()->IsUp());
+  EXPECT_NEAR(body.Position().y, 1.35f, 0.05f);
 
   steering->toggle->selected = false;
   const float here = body.Position().z;
   Hold(KeyCode::W, 2);
   EXPECT_NEAR(body.Position().z, here, 0.3f);
+}
+
+TEST_F(MotionScene, NoneStaysWhereItFell) {
+  for (const float height : {3.f, 8.f, 20.f}) {
+    const auto biped = world.Spawn("motion/biped", {height * 3, height, 0});
+    world.Run(8);
+    EXPECT_NEAR(biped->transform->Position().y, 1.3f, 0.1f) << "from " << height << " m";
+  }
 }
 
 TEST_F(MotionScene, EachStyleKeepsItsFeet) {
