@@ -93,6 +93,19 @@ TEST_F(Kettle, IsSeenToSpinEvenly) {
   EXPECT_LT(most, 1.5f * least);
 }
 
+TEST_F(Kettle, SetsDownTheLegsOnWhichItWalkedAsItBeginsToSpin) {
+  const auto lift = [&] {
+    return machine->legs[0]->LocalPosition().y - machine->legs[1]->LocalPosition().y;
+  };
+  Begin("Follow");
+  for (int frame = 0; frame < 500 && lift() < 0.7f; ++frame) Fight(0.02f);
+  const float before = lift();
+  ASSERT_GT(before, 0.7f);
+  Begin("Spin");
+  Fight(0.02f);
+  EXPECT_NEAR(lift(), before, 0.2f);
+}
+
 TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
   const auto& walls = hall->GetComponentInChildren<EnemyArena>()->walls;
   const auto sunk = [&] {

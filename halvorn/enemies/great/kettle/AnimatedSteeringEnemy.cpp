@@ -414,8 +414,6 @@ void AnimatedSteeringEnemy::MoveLegs() {
     if (Vector3(speed.x, 0, speed.z).Magnitude() > kSlow) reach = stepHeight;
     stepTimer_ += dt / kStep;
   }
-  legReach_ =
-      Mathf::MoveTowards(legReach_, reach, legAmplitude * dt / std::max(legRetractDuration, dt));
   const Vector3 place = transform->Position();
   const auto motion = GetComponent<SmoothMotion>();
   const float height =
@@ -423,8 +421,11 @@ void AnimatedSteeringEnemy::MoveLegs() {
   const float give = std::max(baseHeight_ - height, -kHang);
   const auto wave = [&](float at) { return (std::cos(at * 2 * Mathf::kPi) + 1) / 2; };
   const float waves[] = {stepTimer_ < 0.5f ? 0 : wave(stepTimer_), wave(stepTimer_ + 0.5f)};
+  const float pace = legAmplitude * dt / std::max(legRetractDuration, dt);
+  for (int i = 0; i < 2; ++i)
+    legLifts_[i] = Mathf::MoveTowards(legLifts_[i], reach * waves[i], pace);
   for (std::size_t i = 0; i < legs.size(); ++i)
-    if (legs[i]) legs[i]->SetLocalPosition(Vector3::Up * (give + legReach_ * waves[i % 2]));
+    if (legs[i]) legs[i]->SetLocalPosition(Vector3::Up * (give + legLifts_[i % 2]));
 }
 
 /// Whoever comes back finds it on the ground.

@@ -160,8 +160,8 @@ class AnimatedSteeringEnemy : public EnemyBase {
 
   float kickTimer_ = 0;  ///< seconds
   bool kickUpward_ = false;
-  float stepTimer_ = 0;  ///< in periods of its legs
-  float legReach_ = 0;   ///< metres that they are lifted at most
+  float stepTimer_ = 0;     ///< in periods of its legs
+  float legLifts_[2] = {};  ///< metres; of every other leg, and of those between
   RandomStream chance_;
 
   float announceTimer_ = 0;  ///< seconds
