@@ -104,7 +104,8 @@ void HoppingProp::SetStunned(bool stunned) {
 }
 
 void HoppingProp::Update() {
-  if (!active_ || !hopObject) return;
+  const bool isHopping = hopTimer_ > hopInterval;  // it comes to an end, or it would stay small
+  if ((!active_ && !isHopping) || !hopObject) return;
   hopTimer_ += Time::deltaTime;
   const float time = hopTimer_ - hopInterval;
   if (time <= 0) return;

@@ -53,6 +53,11 @@ TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
     EXPECT_EQ(body->LocalScale(), Vector3::One);
     last = body->Position();
   }
+  for (int frame = 0; frame < 200 && body->LocalScale().x > 0.5f; ++frame) world.Step();
+  ASSERT_LT(body->LocalScale().x, 0.5f);
+  body->GetComponent<StunnableBody>()->FallAtLevelEnd();
+  world.Run(4);
+  EXPECT_EQ(body->LocalScale(), Vector3::One) << "it is seen to rest";
 }
 
 TEST_F(ItemTricks, ABellThrowsAllAwayThatStandsByIt) {
