@@ -42,18 +42,23 @@ void ContactKnockback::OnTriggerEnter(Collider& other) {
 }
 
 void RoomObjectAttractor::FixedUpdate() {
-  constexpr float kFast = 25;  // metres a second; what is as fast gets no faster
+  constexpr float kFast = 25;    // metres a second; what comes as fast gets no faster
+  constexpr float kKept = 0.8f;  // of its speed, in each step near the middle
   const auto player = PlayerCharacter::Instance();
   const auto room = player ? player->GetCurrentRoom() : nullptr;
   if (!room) return;
   if (radiusFromScale) minDistance = transform->LocalScale().x / 3;
   for (StunnableBody& actor : Alive(room->bodies)) {
     const auto body = actor.GetComponent<Rigidbody>();
-    if (!body || actor.kind != BodyKind::Machine || body->Velocity().Magnitude() > kFast) continue;
+    if (!body || actor.kind != BodyKind::Machine) continue;
     const Vector3 way = transform->Position() - actor.transform->Position();
     const float distance = way.Magnitude();
-    if (distance < minDistance || distance == 0) continue;
     actor.KnockDownFromEffect(0.1f);  // else its own steps hold against it
+    if (distance < minDistance) {     // or it would fly on to the other end of the room
+      body->SetVelocity(body->Velocity() * std::pow(kKept, TimeScaleUtility::StepShare()));
+      continue;
+    }
+    if (Vector3::Dot(body->Velocity(), way) > kFast * distance) continue;
     const float pull = strength / std::pow(distance, exponent) * TimeScaleUtility::StepShare();
     body->AddForce(way.Normalized() * pull, ForceMode::VelocityChange);
   }

@@ -32,7 +32,7 @@ class RoomObjectAttractor : public Behaviour {
  public:
   float strength = 0;            ///< metres a second, added in each step at a distance of 1 m
   float exponent = 2;            ///< how fast that gets less with distance
-  float minDistance = 3;         ///< metres; nearer ones are let go
+  float minDistance = 3;         ///< metres; nearer ones are held back
   bool radiusFromScale = false;  ///< a third of its own size in place of minDistance
 
  protected:

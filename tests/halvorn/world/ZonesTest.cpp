@@ -6,6 +6,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/world/zones/KillVolume.h"
 #include "halvorn/world/zones/LaunchPad.h"
@@ -195,6 +196,22 @@ TEST_F(Zones, ThrowAMachineOfManyPartsOnce) {
   }
   EXPECT_LT(highest, 4);
   EXPECT_NEAR(runner->Position().x, 12, 7);
+}
+
+TEST_F(Zones, PullMachinesTogetherAndKeepThem) {
+  const auto room = Make<Room>({0, 0, 0});
+  room->volume = room->GetComponent<BoxCollider>();
+  room->GetComponent<BoxCollider>()->SetSize({180, 60, 180});
+  level->levelRooms.push_back(room);
+  std::vector<Ref<Transform>> darts;
+  for (const float far : {8.f, 14.f, 25.f})
+    darts.push_back(world.Spawn("enemies/dart/dart", {far, 1.5f, 40})->transform);
+  world.Run(0.2f);
+  room->RefreshBodies();
+  player->UpdateCurrentArea();
+  const auto middle = world.Spawn("gadgets/devices/dawn", {0, 0.5f, 40})->transform->Position();
+  world.Run(1.9f);
+  for (const auto& dart : darts) EXPECT_LT(Vector3::Distance(dart->Position(), middle), 4);
 }
 
 }  // namespace
