@@ -141,6 +141,7 @@ void WeaponController::Click(const WeaponItem& weapon) {
   SoundLibrary::PlayWeaponCue(gameObject);
   Recoil({0, 0, -0.035f}, {-4, 0, 0});
   EndFiring();
+  SetAttachedEffect(false);
 }
 
 // ---- The shot ----------------------------------------------------------------------------------

@@ -191,6 +191,7 @@ void WeaponController::Interrupt(const WeaponItem& weapon) {
   StopHoldSound();
   if (weapon.continuousContactZone && contactZone_) contactZone_->LetGo();
   EndFiring();
+  SetAttachedEffect(false);
   if (weapon.overrideLookSensitivity && isPlayer_)
     PlayerCharacter::Instance()->inputHandler->RestoreLookSensitivity();
 }
@@ -229,7 +230,6 @@ void WeaponController::EndFiring() {
   Destroy(std::exchange(heldBeam_, {}));
   if (model_) model_->EndAim();
   if (std::exchange(hidesOthers_, false)) ShowOtherWeapons(true);
-  SetAttachedEffect(false);
 }
 
 void WeaponController::ShowOtherWeapons(bool shown) {
@@ -248,6 +248,7 @@ Routine WeaponController::ShowOtherWeaponsAfter(float seconds) {
   ShowOtherWeapons(true);
 }
 
+/// From the first shot until he lets go, also between two shots.
 void WeaponController::SetAttachedEffect(bool on) {
   if (!attachedEffect_) return;
   for (ParticleEmissionControl& particles : attachedParticles_)

@@ -1,6 +1,8 @@
 #include "engine/base/Random.h"
+#include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -306,6 +308,20 @@ TEST_F(WayToFire, SlowsHisLookNoLongerThanHeHoldsIt) {
   EXPECT_LT(look.x, free.x);
   Take("weapons/finch");
   EXPECT_EQ(look.x, free.x);
+}
+
+TEST_F(WayToFire, SparklesAsLongAsHeHoldsIt) {
+  const std::pair<const char*, const char*> sparkling[] = {
+      {"weapons/lyrebird", "Sparks"}, {"weapons/hoopoe", "Embers"}, {"weapons/shrike", "Edge"}};
+  for (const auto& [weapon, name] : sparkling) {
+    Take(weapon);
+    const auto sparks = GameObject::Find(Text(name, "(Clone)"))->GetComponent<ParticleSystem>();
+    EXPECT_EQ(sparks->particleCount(), 0) << weapon;
+    Fire(0.5f);
+    EXPECT_GT(sparks->particleCount(), 2) << weapon;
+    world.Run(0.4f);
+    EXPECT_EQ(sparks->particleCount(), 0) << weapon;
+  }
 }
 
 TEST_F(WayToFire, PullsNobodyBackWhoIsTakenElsewhere) {
