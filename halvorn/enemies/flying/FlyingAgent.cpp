@@ -40,12 +40,19 @@ constexpr float kArrived = 0.7f;      // and from the last, from where it has to
 constexpr float kNodeRadius = 50;     // metres in which it looks for one
 constexpr float kSearchInterval = 1;  // seconds
 constexpr float kStagger = 0.5f;      // seconds in which nobody steers it
+constexpr float kWarning = 0.5f;      // seconds in which one sees it before it charges, at least
 
 void FlyingAgent::Awake() {
   tracker_ = GetComponent<TargetTracker>();
   body_ = GetComponent<Rigidbody>();
   rotationDriver_ = GetComponent<PidRotationDriver>();
   animator_ = GetComponentInChildren<Animator>();
+}
+
+/// Whoever is stunned has to wait anew.
+void FlyingAgent::OnDisable() {
+  chargeUntil_ = chargeWaitUntil_ = 0;
+  HideSigns();
 }
 
 void FlyingAgent::Start() {
@@ -61,7 +68,7 @@ void FlyingAgent::OnHurt(float) {
   CancelCharge();
 }
 
-bool FlyingAgent::IsWaiting() const { return Time::time < chargeWaitUntil_; }
+bool FlyingAgent::IsWaiting() const { return chargeWaitUntil_ != 0 && chargeUntil_ == 0; }
 bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }
 
 void FlyingAgent::CancelCharge() {
@@ -71,6 +78,9 @@ void FlyingAgent::CancelCharge() {
   HideSigns();                          // or they whirl about
   body_->SetAngularVelocity(Random::onUnitSphere() * kTumble);
 }
+
+/// Stays where it is, to fly straight on from there. Once it could charge it comes nearer first.
+bool FlyingAgent::IsHeld() const { return chargeLocksDirection && Time::time < chargeWaitUntil_; }
 
 void FlyingAgent::HideSigns() {
   for (GameObject& sign : Alive(chargeIndicators)) sign.SetActive(false);
@@ -137,6 +147,7 @@ void FlyingAgent::UpdateMode() {
   else
     mode_ = FlyingMode::Idle;
   if (std::exchange(previousMode_, mode_) != mode_) {
+    if (!target) chargeWaitUntil_ = 0;
     path.clear();
     modeSince_ = Time::time;
     const auto tuning = ActorTuning::Instance();
@@ -272,7 +283,7 @@ void FlyingAgent::Fight() {
   if (altitudeLimited && ((position.y < altitudeRange.min && want.y < 0) ||
                           (position.y > altitudeRange.max && want.y > 0)))
     want.y = 0;
-  if (!isCharging && !(chargeLocksDirection && IsWaiting())) want = GoRound(want, false);
+  if (!isCharging && !IsHeld()) want = GoRound(want, false);
   if (RoomArea::FindContaining(transform))
     lastInside_ = position;
   else if (lastInside_)  // it doesn't follow him out of the level
@@ -292,7 +303,7 @@ static void KeepHeight(Vector3& want, float height, float least, float most) {
 }
 
 Vector3 FlyingAgent::KeepDistance(Vector3 ahead, float distance, float height) {
-  const bool isHeld = IsCharging() || (chargeLocksDirection && IsWaiting());
+  const bool isHeld = IsCharging() || IsHeld();
   Vector3 want;
   if (isHeld || (distance >= nearDistance && distance <= farDistance)) {
     if (chargesEnabled) want = Charge(ahead);
@@ -318,7 +329,8 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
   } else if (chargeWaitUntil_ == 0 || chargeUntil_ != 0) {
     chargeUntil_ = 0;
     chargeWaitUntil_ = Time::time + chargeWait.Random() / ActorTuning::Haste();
-  } else if (tracker_->hasSight && !IsWaiting()) {
+  } else if (tracker_->hasSight &&
+             Time::time >= std::max(chargeWaitUntil_, modeSince_ + kWarning)) {
     BeginCharge(ahead);
   }
   return {};

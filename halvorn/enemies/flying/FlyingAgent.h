@@ -74,7 +74,7 @@ class FlyingAgent : public StunPart {
   float freeUntil = 0;  ///< game time; nobody steers it before
 
   FlyingMode Mode() const { return mode_; }
-  bool IsWaiting() const;  ///< to charge
+  bool IsWaiting() const;  ///< to charge, until it does
   bool IsCharging() const;
   void CancelCharge();
 
@@ -89,6 +89,7 @@ class FlyingAgent : public StunPart {
  protected:
   void Awake() override;
   void OnEnable() override { ClearRetargetRequest(); }
+  void OnDisable() override;
   void Start() override;
   void FixedUpdate() override;
   void Update() override;
@@ -97,6 +98,7 @@ class FlyingAgent : public StunPart {
 
  private:
   void OnHurt(float amount);
+  bool IsHeld() const;
   void HideSigns();
   bool LetGo();
   void UpdateMode();

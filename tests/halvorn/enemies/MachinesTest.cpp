@@ -15,6 +15,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/enemies/flying/FlyingAgentRotor.h"
 #include "halvorn/enemies/ground/WanderingCreature.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/hazards/LightBeamHazardProp.h"
@@ -140,6 +141,29 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   player->transform->SetPosition({6, 0, 0});
   Until([&] { return !dart->IsCharging(); });
   EXPECT_FALSE(IsHurt());
+}
+
+/// Also when it has to come nearer first, or has lost sight of him.
+TEST_F(Machines, ADartShinesBeforeEachCharge) {
+  Box({0, 4, 6}, {4, 8, 1});
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 16});
+  const auto glow = dart->GetComponent<FlyingAgentRotor>()->chargeRenderers.front();
+  int charges = 0;
+  float shone = 0, least = 9;  // seconds
+  for (int frame = 0; frame < 60 * 60; ++frame) {
+    InputEvents::SetAction("MoveX", frame % 240 < 120 ? 1 : -1);
+    const bool wasCharging = dart->IsCharging();
+    world.Step();
+    if (IsHurt()) Heal();
+    dart->GetComponent<DamageableBody>()->ResetHealth();
+    shone = glow->enabled() ? shone + 1 / 60.f : 0;
+    if (!dart->IsCharging() || wasCharging) continue;
+    ++charges;
+    least = std::min(least, shone);
+    shone = 0;
+  }
+  EXPECT_GT(charges, 5);
+  EXPECT_GT(least, kWarning);
 }
 
 TEST_F(Machines, ARunnerIsThrownAsideAndComesBack) {
