@@ -23,8 +23,9 @@ DESCRIBE(TimedEffectPickup, FIELDS(effect))
 bool HealPickup::TryGive(PlayerCharacter& recipient) {
   PlayerDamageHandler& life = *recipient.damageHandler;
   if (recipient.IsDead() || life.health < 0 || life.IsFull()) return false;
-  life.health = Mathf::Min(life.maxHealth, life.health + healAmount);
-  HudManager::ShowLocalizedNotice(healAmount);
+  const float gained = Mathf::Min(healAmount, life.maxHealth - life.health);
+  life.Heal(gained);
+  HudManager::ShowLocalizedNotice(gained);
   PlayTakenSound();
   return true;
 }
