@@ -124,7 +124,7 @@ void JumpAbility::SetHeld(bool held) {
     return;
   }
   eye_->yawLimit = freeYaw_;
-  SelectWeapons(true);
+  if (!hub_->Dead.IsActive()) SelectWeapons(true);
   if (shownEffect_) shownEffect_->SetActive(false);
 }
 

@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "engine/base/Log.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
@@ -58,6 +59,20 @@ TEST_F(Ledges, DontJerkHisBack) {
   }
   EXPECT_TRUE(hung);
   EXPECT_LT(worst, 15);
+}
+
+/// Or one would hear him draw as he falls.
+TEST_F(Ledges, LeaveHisHandsEmptyWhenHeDiesThere) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1.5f);
+  player->damageHandler->Die();
+  EXPECT_FALSE(player->jumpAbility->Hanging());
+  EXPECT_TRUE(player->hub->SelectSlot.IsActive());
+  EXPECT_EQ(player->hub->SelectSlot.GetPayload(), 0);
+  player->damageHandler->ResetHealth();
+  world.Run(0.5f);
+  EXPECT_TRUE(IsFree());
 }
 
 TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
