@@ -271,7 +271,7 @@ void DamageableBody::UpdateFlash() {
   if (since >= fadeDuration) return EndFlash();
   if (std::exchange(flash_, Flash::Fading) == Flash::Shown && flashMaterial) {
     tintGroup->RestoreAll();
-    tintGroup->SetColorRecursive(Color::Black);
+    tintGroup->SetColor(Color::Black);  // of nothing else, such as shields: they weren't lit
   }
   tintGroup->FadeToCaptured(since / fadeDuration);
 }
@@ -279,8 +279,9 @@ void DamageableBody::UpdateFlash() {
 void DamageableBody::EndFlash() {
   flash_ = Flash::None;
   if (!tintGroup) return;
-  if (flashMaterial) tintGroup->RestoreAll();
-  tintGroup->ResetColorsRecursive();
+  if (!flashMaterial) return tintGroup->ResetColorsRecursive();
+  tintGroup->FadeToCaptured(1);
+  tintGroup->RestoreAll();
 }
 
 void DamageableBody::UpdateWobble() {

@@ -82,10 +82,14 @@ void TintGroup::Paint(ColorOf colorOf) {
   for (RendererStateCache& cache : Alive(caches_)) PaintOne(cache, colorOf);
 }
 
-void TintGroup::SetColorRecursive(Color color) {
+void TintGroup::SetColor(Color color) {
   tintColor_ = color;
-  for (TintGroup& group : Alive(childGroups_)) group.SetColorRecursive(color);
   Paint([&](Color) { return color; });
+}
+
+void TintGroup::SetColorRecursive(Color color) {
+  for (TintGroup& group : Alive(childGroups_)) group.SetColorRecursive(color);
+  SetColor(color);
 }
 
 void TintGroup::FadeToCaptured(float amount) {

@@ -29,7 +29,8 @@ class TintGroup : public Behaviour {
   void SetMaterialOnAll(Ref<Material> material);
   void RestoreAll();
 
-  // Colours. These two reach the groups below it too.
+  void SetColor(Color color);
+  // These two reach the groups below it too.
   void SetColorRecursive(Color color);
   void ResetColorsRecursive();
   /// The way back from the colour that was set, 0 to 1.

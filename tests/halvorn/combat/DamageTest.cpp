@@ -216,6 +216,25 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   EXPECT_EQ(own->color(), Color::Blue) << "or the stunned would look awake";
 }
 
+TEST_F(Body, LeavesWhatFlashesByItselfAsItIs) {
+  const auto body = world.Create<DamageableBody>();
+  const auto shield = world.Create<MeshRenderer>();
+  shield->transform->SetParent(body->transform);
+  shield->SetMaterial(new Material("lit"));
+  shield->gameObject->AddComponent<TintGroup>();
+  body->gameObject->AddComponent<TintGroup>();
+  body->health = body->maxHealth = 10;
+  body->flashOnHit = true;
+  body->flashMaterial = new Material("unlit");
+  world.Step();
+  const Color before = shield->sharedMaterial()->color();
+  Hit(*body, 1);
+  for (int frame = 0; frame < 30; ++frame) {
+    world.Step();
+    ASSERT_EQ(shield->sharedMaterial()->color(), before) << frame;
+  }
+}
+
 TEST_F(Body, FlashesSlowlyWhereItFillsTheView) {
   const auto eye = world.Create<Camera>();
   eye->gameObject->tag = "MainCamera";
