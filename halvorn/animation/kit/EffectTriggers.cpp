@@ -33,8 +33,6 @@ void EffectTrigger::Awake() { effects_.Gather(root ? *root : *transform, include
 
 void FootfallEffectTrigger::Awake() {
   if (!solver) solver = GetComponent<SolverComponent>();
-  if (!solver) return;
-  wasPlanted_ = solver->leg.planted;
   effects_.Gather(root ? *root : *transform, true);
 }
 

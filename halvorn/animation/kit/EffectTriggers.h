@@ -52,7 +52,7 @@ class FootfallEffectTrigger : public Behaviour {
 
  private:
   EffectGroup effects_;
-  bool wasPlanted_ = false;
+  bool wasPlanted_ = true;  ///< whoever is put there hasn't trodden yet
 
   TYPE(FootfallEffectTrigger, Behaviour)
 };
