@@ -94,9 +94,12 @@ TEST_F(BreakApart, FallsOnWhomItHangsOverUntilItGoesHome) {
 TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
   Begin("Grab");
   std::vector<BreakApartState> states;
-  float burnsAt = 0, held = 0;
+  float burnsAt = 0, held = 0, leap = 0;
+  Vector3 last = walker->transform->Position();
   for (float now = 0; now < 40 && (now < 2 || walker->state != Idle); now += 1 / 30.f) {
     Step();
+    leap = std::max(leap, Vector3::Distance(last, walker->transform->Position()));
+    last = walker->transform->Position();
     if (states.empty() || states.back() != walker->state) states.push_back(walker->state);
     if (walker->state != GrabHold) continue;
     EXPECT_LT(Vector3::Distance(walker->transform->Position(), arena->homePoint->Position()), 0.5f);
@@ -104,6 +107,7 @@ TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
     if (burnsAt == 0 && walker->beam->IsBurning()) burnsAt = held;
   }
   EXPECT_EQ(states, (std::vector{Idle, GrabApproach, GrabHold, GrabReturn, Settle, Idle}));
+  EXPECT_LT(leap, 0.7f);  // there and back
   EXPECT_GT(burnsAt, walker->flapTime + walker->grabOpenTime + 0.5f);
   EXPECT_FALSE(walker->beam->IsBurning());
 }

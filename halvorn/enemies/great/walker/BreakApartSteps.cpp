@@ -98,9 +98,11 @@ void BreakApartEnemy::ChaseStep() {
       arena_->Inside(body->Position() + Vector3::ClampMagnitude(way, chaseSpeed * Step())));
 }
 
-/// From where its pose was saved; a `time` of 1 is there.
+/// From where its pose was saved; a `time` of 1 is there. It gathers speed and brakes.
 void BreakApartEnemy::TravelTo(const Transform& goal, float time) {
-  const float share = Mathf::Clamp01(std::pow(time, travelExponent));
+  const float gone = std::pow(Mathf::Clamp01(time), travelExponent);
+  const float left = std::pow(1 - Mathf::Clamp01(time), travelExponent);
+  const float share = gone / (gone + left);
   body->SetPosition(Vector3::Lerp(savedBodyPosition_, goal.Position(), share));
   body->SetRotation(Quaternion::Lerp(savedBodyRotation_, goal.Rotation(), share));
 }
@@ -348,6 +350,7 @@ void BreakApartEnemy::RiseStep() {
 
 void BreakApartEnemy::HuntStep() {
   phaseTimer_ = std::min(phaseTimer_, chaseTime);
+  body->SetVelocity({});  // what hangs on it would pull it down
   ChaseStep();
   MarkFloor();
   const Quaternion upright = Quaternion::Euler(0, body->Rotation().EulerAngles().y, 0);
