@@ -186,10 +186,7 @@ void DamageableBody::BreakUp(const WeaponItem* weapon) {
 }
 
 void DamageableBody::SpawnPieces() {
-  if (breaksApart) {
-    ObjectPool::DespawnChildren(destroyRoot_->gameObject);  // marks of shots are no part of it
-    Debris::Scatter(*destroyRoot_->gameObject, transform->TransformPoint(lastBlow));
-  }
+  if (breaksApart) Debris::Scatter(*destroyRoot_->gameObject, transform->TransformPoint(lastBlow));
   if (!breakPrefab) return;
   const Transform& spot = breakSpawnPoint ? *breakSpawnPoint : *transform;
   const bool isPooled = bool(breakPrefab->GetComponent<PooledObject>());

@@ -39,7 +39,8 @@ void Debris::Prepare(const GameObject& thing) {
       wholes.push_back(shown->sharedMesh());
 }
 
-void Debris::Scatter(const GameObject& thing, Vector3 blow, float force) {
+void Debris::Scatter(GameObject& thing, Vector3 blow, float force) {
+  ObjectPool::DespawnChildren(&thing);  // marks of shots are no part of it
   const auto debris = Instance();
   if (!debris) return;
   struct Part {
