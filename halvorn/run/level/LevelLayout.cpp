@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <map>
+#include <optional>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -78,18 +79,22 @@ void Flatten(const Slots& slots) {
 void LevelManager::GenerateLayout() {
   if (FixedRoomPlacer::Exists()) return;
   Random::InitState(levelChoice->seed);
-  LayoutGenerator plan;
-  plan.addSpecialRoom = levelChoice->leadFromPool;
-  plan.ApplyParameters(levelChoice->floorDefinition->layoutParameters);
-  plan.ApplyLayoutKind(levelChoice->layoutKind);
-  plan.SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
-  plan.Run(GameSettings::Debug().logLayout);
+  std::optional<LayoutGenerator> drawn;
+  // A small area can't always be cut into parts: then it stays whole.
+  for (const LayoutKind kind : {levelChoice->layoutKind, LayoutKind::Standard}) {
+    LayoutGenerator& plan = drawn.emplace();
+    plan.addSpecialRoom = levelChoice->leadFromPool;
+    plan.ApplyParameters(levelChoice->floorDefinition->layoutParameters);
+    plan.ApplyLayoutKind(kind);
+    plan.SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
+    if (plan.Run(GameSettings::Debug().logLayout)) break;
+  }
 
   int lowest = INT_MAX;
-  for (const LayoutCell* cell : plan.cells) lowest = std::min(lowest, cell->layer);
+  for (const LayoutCell* cell : drawn->cells) lowest = std::min(lowest, cell->layer);
   std::map<const LayoutCell*, Ref<ModulePlacer>> slots;
   moduleSlots.clear();
-  for (const LayoutCell* cell : plan.cells) {
+  for (const LayoutCell* cell : drawn->cells) {
     const auto slot = slots[cell] = Instantiate(slotPrefab, transform);
     slot->SetName(Text("Slot ", cell->IdText()));
     slot->volume.size = ModuleSize(cell->RoomSizeCode());

@@ -109,6 +109,20 @@ TEST(LevelLayout, JoinsTheRoomsOfAnyLevel) {
   }
 }
 
+TEST(LevelLayout, AlwaysHasAPlaceForAGreatMachine) {
+  World world;
+  ContentRoller choice;
+  choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");
+  choice.leadFromPool = true;
+  choice.layoutKind = LayoutKind::ThreeParts;
+  choice.seed = 340;  // its small area can't be cut so
+  const auto manager = world.Create<LevelManager>();
+  manager->levelChoice = &choice;
+  manager->slotPrefab = Resources::Load<GameObject>("modules/slot")->GetComponent<ModulePlacer>();
+  manager->GenerateLayout();
+  EXPECT_EQ(std::ranges::count(manager->moduleSlots, true, &ModulePlacer::useHostItemModules), 1);
+}
+
 TEST(LevelLayout, LetsOneWalkFromRoomToRoom) {
   World world;
   const Level level(world, 2, LayoutKind::Standard);
