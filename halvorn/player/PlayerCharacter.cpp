@@ -16,6 +16,7 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/results/RunEndSequence.h"
@@ -127,7 +128,8 @@ void PlayerCharacter::OnLevelStarted() {
   }
   ApplyLevelStartEffects();
   RunModifierDispatcher::ForwardZoneEntered();
-  FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelBegun);
+  if (!PresentationSequencer::IsTeaching())  // the same, step by step
+    FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelBegun);
 }
 
 // ---- Each frame --------------------------------------------------------------------------------

@@ -202,10 +202,7 @@ void PresentationSequencer::StartOver() {
 
 /// He has left the base. All that is different for new players ends here.
 void PresentationSequencer::OnLevelStarted() {
-  if (!IsSpecialLevelKind()) return;
-  Complete();
-  // He learns the same step by step.
-  SaveManager::Instance()->profile.MarkSeen(CaptionSettings::Instance()->levelBegun->Name());
+  if (IsSpecialLevelKind()) Complete();
 }
 
 /// Captions that wait for what he hasn't tried would hold back all that comes now. The next level
@@ -213,8 +210,6 @@ void PresentationSequencer::OnLevelStarted() {
 void PresentationSequencer::OnLevelEnded() {
   if (!isOn_) return;
   for (const Step& step : kSteps) FirstEncounterTracker::MarkSeen(step.key);
-  std::erase(SaveManager::Instance()->profile.seenEncounterNames,
-             CaptionSettings::Instance()->levelBegun->Name());
   Skip();
 }
 
@@ -251,7 +246,10 @@ void PresentationSequencer::TeachNextStep() {
   if (step.isDone(player) || (stepTold_ && Time::time - stepTime_ > step.longest)) {
     FirstEncounterTracker::MarkSeen(step.key);
     stepTold_ = false;
-    if (++step_ == static_cast<int>(std::size(kSteps))) return Skip();
+    if (++step_ == static_cast<int>(std::size(kSteps))) {
+      SaveManager::Instance()->profile.MarkSeen(CaptionSettings::Instance()->levelBegun->Name());
+      return Skip();
+    }
   } else if (!stepTold_ && !IsBusy() && step.isDue(player)) {
     stepTold_ = true;
     stepTime_ = Time::time;

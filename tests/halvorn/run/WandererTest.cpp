@@ -78,7 +78,10 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
   const auto level = LevelManager::Instance();
   EXPECT_EQ(level->levelRooms.size(), level->moduleSlots.size()) << "each hall stands once";
   EXPECT_EQ(PlayerStartAnchor::Instance()->transform->Position(), level->startPoint);
-  EXPECT_TRUE(SaveManager::Instance()->profile.introductionDone) << "and never comes back";
+  const SaveData& profile = SaveManager::Instance()->profile;
+  EXPECT_TRUE(profile.introductionDone) << "and never comes back";
+  EXPECT_EQ(profile.HasSeen("first-level"), skips)
+      << "whoever leaves now is told the rest in short";
   for (const char* action : {"Fire1", "Fire2", "Dash", usesMap ? "Overview" : "Fire1"}) {
     world.Run(1);
     InputEvents::SetAction(action);
@@ -90,8 +93,7 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
     level->AbortLevel();
     world.Run(20);
     EXPECT_TRUE(RunEndSequence::Instance()->IsActive()) << "no lesson holds him back";
-    EXPECT_FALSE(SaveManager::Instance()->profile.HasSeen("first-level"))
-        << "the next level tells him in short";
+    EXPECT_FALSE(profile.HasSeen("first-level")) << "the next level tells him in short";
   }
   Frame::Quit();
 }
