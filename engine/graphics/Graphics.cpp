@@ -136,8 +136,7 @@ void Graphics::OnOverlay(Overlay overlay, void (*draw)()) { Overlays()[overlay] 
 void Graphics::DrawFrame() {
   if (!Screen::IsOpen()) return;
   Written().Clear();
-  Pipeline::RenderAll();
-  DrawDebugLines();
+  Pipeline::RenderAll(&DrawDebugLines);
   for (const auto& draw : Overlays())
     if (draw) draw();
   Pipeline::ForgetGuests();

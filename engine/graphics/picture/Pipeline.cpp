@@ -388,14 +388,18 @@ void TellThatItIsDrawn(Camera& camera) {
 void Pipeline::Invite(Guest guest) { guests->push_back(std::move(guest)); }
 void Pipeline::ForgetGuests() { guests->clear(); }
 
-void Pipeline::RenderAll() {
+void Pipeline::RenderAll(void (*over)()) {
   const Ref<Camera> eye = *Camera::viewpoint_ ? Camera::main() : nullptr;
-  if (!eye) return RenderPictures();
+  if (!eye) {
+    RenderPictures();
+    return over();
+  }
   const Vector3 position = eye->transform->Position();
   const Quaternion rotation = eye->transform->Rotation();
   const Camera::Viewpoint& from = **Camera::viewpoint_;
   eye->transform->SetPositionAndRotation(from.position, from.rotation);
   RenderPictures();
+  over();
   if (eye) eye->transform->SetPositionAndRotation(position, rotation);
 }
 

@@ -10,8 +10,8 @@ namespace engine {
 /// Turns cameras into commands: what they see, how it is lit, and the film it is caught on.
 class Pipeline {
  public:
-  /// Every enabled camera, in order of depth.
-  static void RenderAll();
+  /// Every enabled camera, in order of depth; `over` draws afterwards what is seen from there, too.
+  static void RenderAll(void (*over)() = [] {});
   /// Cameras that draw over each other into one picture. A replacement shader draws everything, and
   /// the environment is left out.
   static void Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> replacement = {});
