@@ -18,9 +18,12 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
+#include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/time/TweenUtility.h"
 
@@ -28,7 +31,7 @@ namespace halvorn {
 
 DESCRIBE(RunStatsScreen,
          FIELDS(contentRoot, eventGraph, healthGraph, endText, counterText, timeText, seedText,
-                floorArcs, wonColour, lostColour, unlocked, nextText, pages, pageFadeTime,
+                floorArcs, wonColour, lostColour, unlocked, nextText, wayOn, pages, pageFadeTime,
                 pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
@@ -61,6 +64,7 @@ void RunStatsScreen::Open() {
   unlocked->Show();
   nextText->text = DescribeNextRun();
   unlocked->gameObject->SetActive(!unlocked->IsEmpty() || !nextText->text.empty());
+  wayOn->text = Localizer::Translate(PopupRequestQueue::Exists() ? "To the menu" : "Again");
 }
 
 void RunStatsScreen::Fill() {
@@ -72,19 +76,29 @@ void RunStatsScreen::Fill() {
   eventGraph->Hide();
   healthGraph->Hide();
   timeText->text = TextFormat::FormatMinutesSeconds(run->playTime);
-  seedText->text = Format(Localizer::Translate("Seed {0}"), run->seed);
+  seedText->text = run->seed ? Format(Localizer::Translate("Seed {0}"), run->seed) : "";
   ShowFloors(*run);
   counterText->text = TextFormat::FormatNonZero(statistics->currencyGained);
 }
 
+/// What is played by itself has one floor, or none.
 void RunStatsScreen::ShowFloors(const RunRecord& run) {
   const std::string& who = run.statistics.lastAttacker;
+  const auto map = RunMapManager::Instance();
+  const bool isAlone = PopupRequestQueue::Exists();
+  if (isAlone && !(map && map->selectedChoice)) {
+    endText->text = who.empty() ? "" : Format(Localizer::Translate("{0} ended it"), who);
+    return;
+  }
+  const int floor = isAlone ? map->selectedChoice->floor : run.floor;
   endText->text = who.empty()
-                      ? Format(Localizer::Translate("It ended on floor {0}"), run.floor)
-                      : Format(Localizer::Translate("{0} ended it on floor {1}"), who, run.floor);
+                      ? Format(Localizer::Translate("It ended on floor {0}"), floor)
+                      : Format(Localizer::Translate("{0} ended it on floor {1}"), who, floor);
   if (floorArcs.empty()) return;
-  const int last = std::min(run.IndexInSegment(), static_cast<int>(floorArcs.size()) - 1);
-  for (int i = 0; i <= last; ++i) floorArcs[i]->color = i < last ? wonColour : lostColour;
+  const int last =
+      std::min(isAlone ? floor - 1 : run.IndexInSegment(), static_cast<int>(floorArcs.size()) - 1);
+  for (int i = isAlone ? last : 0; i <= last; ++i)
+    floorArcs[i]->color = i < last ? wonColour : lostColour;
 }
 
 /// Whatever waits for one run more.

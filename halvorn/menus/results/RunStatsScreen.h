@@ -30,6 +30,7 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   Color wonColour, lostColour;
   Ref<UnlockedRow> unlocked;            ///< what the run has earned
   Ref<Label> nextText;                  ///< what the next one will bring
+  Ref<Label> wayOn;                     ///< where closing it leads
   std::vector<Ref<CanvasGroup>> pages;  ///< revealed one after the other
   float pageFadeTime = 0;               ///< seconds
   float pageHoldTime = 0;               ///< seconds until the next one comes

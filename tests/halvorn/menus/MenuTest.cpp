@@ -32,6 +32,7 @@
 #include "halvorn/menus/pages/PageScaler.h"
 #include "halvorn/menus/pages/ProfileSlotPage.h"
 #include "halvorn/menus/pages/SettingsPages.h"
+#include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/FileStorage.h"
@@ -42,6 +43,7 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/start/PauseController.h"
 #include "tests/halvorn/menus/Legible.h"
 
 namespace halvorn {
@@ -428,6 +430,14 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   EXPECT_EQ(choice->floor, 2);
   EXPECT_EQ(SaveManager::Run().floor, 1);
   saves->AddCurrency(5);
+
+  const auto lost = RunStatsScreen::Instance();
+  lost->Open();
+  EXPECT_EQ(lost->endText->text, "It ended on floor 2");
+  EXPECT_EQ(lost->wayOn->text, "To the menu");
+  lost->Close();
+  PauseController::Instance()->SlowTime(lost, 1);
+  world.Run(1);
 
   Press(KeyCode::Escape);
   Choose("End run");

@@ -71,6 +71,7 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   EXPECT_TRUE(page->IsShown());
   EXPECT_EQ(Time::timeScale, 0);
   EXPECT_EQ(page->endText->text, "Gunner ended it on floor 3");
+  EXPECT_EQ(page->wayOn->text, "Again");
   EXPECT_EQ(std::ranges::count(page->floorArcs, page->wonColour, &Image::color), 2);
 
   const auto tap = [this] {
