@@ -46,11 +46,22 @@ const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {
 Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                                                    bool nearPlayer) const {
   constexpr int kActorsPerRoom = 3;
+  constexpr float kApart = 2.5f;  // metres from whoever stands there, or is about to
   const auto player = PlayerCharacter::Instance();
+  std::vector<Vector3> taken;
+  for (const auto& arrival : FindObjectsOfType<PrefabSpawner>())
+    taken.push_back(arrival->transform->Position());
+  for (LiveActorRegistry& machine : Alive(LiveActorRegistry::LiveActors()))
+    taken.push_back(machine.transform->Position());
+  const auto isTaken = [&](const SpatialGridTag& point) {
+    return std::ranges::any_of(taken, [&](Vector3 place) {
+      return Vector3::Distance(place, point.transform->Position()) < kApart;
+    });
+  };
   const auto pick = [&](const auto& points) {
     std::vector<Ref<SpatialGridTag>> fit;
     for (const auto& point : points) {
-      if (!point || point->blocked) continue;
+      if (!point || point->blocked || isTaken(*point)) continue;
       const auto room = point->owner;
       const bool isQuiet =
           room && !(room->hostsFixedItems && room->dormant) && room->actorCount < kActorsPerRoom;

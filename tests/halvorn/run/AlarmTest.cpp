@@ -1,11 +1,16 @@
+#include <cmath>
+#include <set>
+
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
@@ -61,6 +66,23 @@ TEST_F(Alarm, AnnouncesEachOneThatAHornCalls) {
   }
   EXPECT_GE(rings, 4u);
   EXPECT_LE(rings, 5u);
+}
+
+TEST_F(Alarm, CallsNoMachineToWhereAnotherStands) {
+  for (const float x : {-8.f, 0.f, 8.f})
+    level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({x, 1, 30}));
+  const auto caller = world.Create<RandomPrefabSpawner>();
+  caller->ownList = {
+      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  for (int call = 0; call < 3; ++call) {
+    caller->SpawnMany(3);
+    world.Run(call * 2.f);
+  }
+  std::set<float> places;
+  const auto moles = LiveActorRegistry::LiveActors();
+  for (const auto& mole : moles) places.insert(std::round(mole->transform->Position().x));
+  EXPECT_EQ(moles.size(), 3u);
+  EXPECT_EQ(places.size(), 3u);
 }
 
 TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
