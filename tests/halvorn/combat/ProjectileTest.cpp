@@ -263,7 +263,7 @@ TEST_F(Shot, FliesAsItsWeaponSays) {
       {"later", [](WeaponItem& it) { it.accelerate = true, it.rampDelay = 1; }, {0, 10, 0}},
       {"at the player",
        [](WeaponItem& it) { it.homing = it.homeOnPlayer = true, it.homingTurnRate = 100; },
-       {9.5f, 7.7f, 2.4f}}};
+       {9.5f, 7.9f, 2.4f}}};
   for (const auto& [name, order, place] : kOrders) {
     SCOPED_TRACE(name);
     weapon = new WeaponItem;
@@ -319,6 +319,16 @@ TEST_F(Shot, SeeksWhatIsBeforeIt) {
     EXPECT_EQ(target->health < 10, isHit) << at.x << " " << excluded;
     Object::DestroyImmediate(target->gameObject);
   }
+}
+
+TEST_F(Shot, ReachesThePlayerBeforeTheFloor) {
+  prefab->GetComponent<Projectile>()->radius = 0.6f;
+  weapon->projectileSpeed = 9;
+  weapon->homing = weapon->homeOnPlayer = true;
+  weapon->homingTurnRate = 0.9f;
+  Launch({0, 2, 20}, Vector3::Back);
+  world.Run(2.5f);
+  EXPECT_LT(player->HealthFraction(), 1);
 }
 
 TEST_F(Shot, BeginsAnewWhenThePoolGivesItOutAgain) {
