@@ -147,15 +147,19 @@ void HeldPhysicsObject::Pull(float seconds) {
     return;
   }
   state_ = State::Carried;
+  yaw_ = Hand().EulerAngles().y;
   SetSmooth(false);
   if (weapon_->launchSettings.kinematicWhenHeld) rigidbody_->SetKinematic(true);
   if (isDue_) Launch();
 }
 
-/// Carried along in each frame, as the eye moves in each.
+/// Carried along in each frame, as the eye moves in each, and with the same side towards it.
 void HeldPhysicsObject::LateUpdate() {
   constexpr float kFollow = 20;  // part of the way that it makes up a second
   if (state_ != State::Carried || !holder_ || Time::timeScale == 0) return;
+  const float yaw = Hand().EulerAngles().y;
+  const Quaternion turn = Quaternion::Euler({0, yaw - std::exchange(yaw_, yaw), 0});
+  rigidbody_->SetRotation(turn * rigidbody_->Rotation());
   const Vector3 place = rigidbody_->Position();
   rigidbody_->SetPosition(
       Vector3::Lerp(place, HoldPlace(), 1 - std::exp(-kFollow * Time::deltaTime)));

@@ -70,6 +70,7 @@ class HeldPhysicsObject : public Behaviour {
   Vector3 middle_;  ///< in its own space; machines have their place at their feet
   Vector3 startPosition_;
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
+  float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame
   bool isDue_ = false;    ///< it is to be thrown as soon as it is out of the wall
   float flightTime_ = 0;  ///< seconds
   bool struckSomething_ = false;

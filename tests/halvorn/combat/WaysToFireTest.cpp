@@ -95,6 +95,21 @@ TEST_F(WayToFire, GrabsCarriesAndThrowsThroughNoWall) {
   EXPECT_FALSE(crate) << "it broke of that";
 }
 
+TEST_F(WayToFire, ShowsHimTheSameSideOfWhatItHolds) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
+  world.Run(1);
+  const Transform& eye = *player->cameraRig->transform;
+  const auto side = [&] { return eye.InverseTransformDirection(crate->transform->Forward()); };
+  const Vector3 before = side();
+  for (int turn = 0; turn < 90; ++turn) {
+    player->cameraRig->SnapRotation({eye.EulerAngles().x, eye.EulerAngles().y + 1});
+    world.Step();
+  }
+  EXPECT_LT(Vector3::Angle(before, side()), 5);
+}
+
 TEST_F(WayToFire, ThrowsSmallMachinesAtOthers) {
   Take("weapons/pelican");
   for (const std::string_view name : {"burr/burr", "runner/hatchling"}) {
