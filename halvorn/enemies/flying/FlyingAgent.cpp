@@ -49,8 +49,9 @@ void FlyingAgent::Awake() {
   animator_ = GetComponentInChildren<Animator>();
 }
 
-/// Whoever is stunned has to wait anew.
+/// Whoever is stunned has to wait anew, and falls limp.
 void FlyingAgent::OnDisable() {
+  if (rotationDriver_) rotationDriver_->SetEnabled(false);
   chargeUntil_ = chargeWaitUntil_ = 0;
   HideSigns();
 }

@@ -186,6 +186,16 @@ TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   EXPECT_TRUE(dart->GetComponent<PidRotationDriver>()->enabled());
 }
 
+TEST_F(Machines, AStunnedDartIsHeldStraightByNothing) {
+  const auto dart = Meet("enemies/dart/dart", {0, 3, 14});
+  Until([&] { return dart->GetComponent<FlyingAgent>()->IsWaiting(); });
+  dart->KnockDown(4);
+  dart->body->SetAngularVelocity({0, 5, 0});
+  const Quaternion before = dart->transform->Rotation();
+  world.Run(1);
+  EXPECT_GT(Quaternion::Angle(before, dart->transform->Rotation()), 30);
+}
+
 TEST_F(Machines, ADartBreaksWithWhatItRunsInto) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
