@@ -47,7 +47,10 @@ void BeamFiringCycle::BeginAiming() {
 void BeamFiringCycle::Stop() {
   if (state_ == State::Idle) return;
   Enter(State::Idle);
-  if (turret_) turret_->holdFire = true;
+  if (turret_) {
+    turret_->holdFire = true;
+    turret_->turnSpeed = aimTurnSpeed_;  // or what folds it up would crawl
+  }
   if (beam) beam->SwitchOff();
   SoundEventManager::PostEvent(restSound, gameObject);
 }

@@ -434,6 +434,18 @@ TEST_F(Machines, AMarksmanAimsWithALineThatAWallKeepsOff) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Machines, AMarksmanFoldsUpThatLosesHimInItsVolley) {
+  const auto gunner = Meet<EnemyGunner>("enemies/marksman/marksman", {0, 0, 40});
+  const Transform& head = *gunner->pivot->transform;
+  const Quaternion folded = head.LocalRotation();
+  world.Step();
+  Until([&] { return !gunner->holdFire; });
+  EXPECT_GT(Quaternion::Angle(folded, head.LocalRotation()), 30);
+  level->timeRunning = false;
+  world.Run(1);
+  EXPECT_LT(Quaternion::Angle(folded, head.LocalRotation()), 2);
+}
+
 TEST_F(Machines, AMoleIsOnlyHurtWhileItIsOut) {
   const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
   const auto collider = mole->GetComponent<Collider>();
