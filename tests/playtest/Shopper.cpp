@@ -124,8 +124,10 @@ void Shopper::Swap(Hands& hands) {
   const auto page = ScrollMenuScreen::Instance();
   const bool isInList = page->IsListOpen();
   const auto choice = isInList ? page->entryScreen->CurrentItem() : nullptr;
-  if (choice && choice->kind == "Empty") return hands.Tap(KeyCode::RightArrow, 0.3f);
-  if (Time::unscaledTime - pageStart_ > kTime && !isInList) return hands.Tap(KeyCode::Escape);
+  const bool isEmpty = choice && choice->kind == "Empty";  // there may be nothing else
+  if (Time::unscaledTime - pageStart_ > kTime && (!isInList || isEmpty))
+    return hands.Tap(KeyCode::Escape, 0.3f);
+  if (isEmpty) return hands.Tap(KeyCode::RightArrow, 0.3f);
   const float wish = dice_.value();
   if (wish < 0.4f && isInList) ++swapped;
   hands.Tap(wish < 0.4f   ? KeyCode::Return

@@ -255,6 +255,7 @@ TripReport Duel(const TripPlan& plan) {
   TripReport report;
   World world;
   SceneManager::LoadSceneNow(plan.scene);
+  if (!plan.language.empty()) Localizer::SetLanguage(plan.language);
   Random::InitState(plan.seed);
   world.Run(0.2f);
   const auto player = PlayerCharacter::Instance();
