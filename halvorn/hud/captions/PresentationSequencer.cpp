@@ -224,6 +224,7 @@ void PresentationSequencer::Update() {
   if (!IsBusy() && !std::exchange(beginTold_, true))
     Tell(CaptionSettings::Instance()->introductionBegin);
   const auto player = PlayerCharacter::Instance();
+  if (player && player->IsDead() && stepsRoot) stepsRoot->SetActive(false);  // no lesson any more
   const bool isThere = player && player->HasCurrentRoom() && !player->outOfPlay;
   if (IsSpecialLevelKind() || !isThere || !LevelManager::CanAct()) return;
   WatchAlarm();
