@@ -265,8 +265,8 @@ Vector3 Projectile::AimPoint() const {
 
 Ref<Transform> Projectile::FindTarget() const {
   constexpr float kWidest = 35;  // degrees off its way
-  if (weapon_->homeOnPlayer)  // not at his feet, or it would end on the floor before him
-    return PlayerCharacter::Instance()->body->GetAimTransform();
+  // Not his feet: it would end on the floor before him.
+  if (weapon_->homeOnPlayer) return PlayerCharacter::Instance()->body->GetAimTransform();
   const Vector3 place = transform->Position(), forward = transform->Forward();
   const float reach = weapon_->homingSearchRadius;
   const bool isOneOfMany = generation > 0;  // each takes whoever is nearest to its own way

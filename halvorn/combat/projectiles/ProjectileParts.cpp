@@ -10,6 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -85,9 +86,10 @@ void ReturnPickup::Arm(Ref<WeaponController> controller) {
   controller_ = controller;
   const auto level = LevelManager::Instance();
   armed_ = !level || !level->gameplayActive;
-  SetEnabled(armed_);
   deadline_ = Time::time + kLifetime;
 }
+
+void ReturnPickup::OnEnable() { shownSince_ = Time::time; }
 
 void ReturnPickup::Update() {
   if (armed_ && Time::time > deadline_) End();
@@ -95,10 +97,13 @@ void ReturnPickup::Update() {
 
 void ReturnPickup::OnCollisionEnter(const Collision& contact) { Touch(*contact.collider); }
 void ReturnPickup::OnTriggerEnter(Collider& other) { Touch(other); }
+void ReturnPickup::OnTriggerStay(Collider& other) { Touch(other); }
 
 void ReturnPickup::Touch(const Collider& other) {
-  if (!armed_ && controller_ && other.transform->Root() == controller_->transform->Root())
-    Collect();
+  constexpr float kMeal = 2;  // seconds; or it would leave at once whoever stands right before him
+  if (armed_ || !controller_ || other.transform->Root() != controller_->transform->Root()) return;
+  if (Time::time - shownSince_ < kMeal && GetComponentInParent<DamageableBody>()) return;
+  Collect();
 }
 
 void ReturnPickup::Collect() {

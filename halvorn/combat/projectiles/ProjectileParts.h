@@ -49,7 +49,8 @@ class ProximityFuse : public Behaviour {
   TYPE(ProximityFuse, Behaviour)
 };
 
-/// A shot that can be picked up gives its ammunition back. It sits on the shot or below it.
+/// A shot that can be picked up gives its ammunition back. It sits on the shot or below it. What
+/// has sat down on somebody stays there for a while first.
 class ReturnPickup : public Behaviour {
  public:
   std::string collectSound;
@@ -59,9 +60,11 @@ class ReturnPickup : public Behaviour {
   void Collect();
 
  protected:
+  void OnEnable() override;
   void Update() override;
   void OnCollisionEnter(const Collision& contact) override;
   void OnTriggerEnter(Collider& other) override;
+  void OnTriggerStay(Collider& other) override;
 
  private:
   void Touch(const Collider& other);
@@ -69,7 +72,8 @@ class ReturnPickup : public Behaviour {
 
   Ref<WeaponController> controller_;
   bool armed_ = false;
-  float deadline_ = 0;  ///< game time
+  float deadline_ = 0;    ///< game time
+  float shownSince_ = 0;  ///< game time
 
   TYPE(ReturnPickup, Behaviour)
 };

@@ -474,6 +474,18 @@ TEST_F(WayToFire, PecksOnUntilItIsFetched) {
   EXPECT_EQ(victim->health, fetched);
 }
 
+TEST_F(WayToFire, PecksAlsoWhoeverStandsRightBeforeHim) {
+  const auto hand = Take("weapons/oxpecker");
+  const auto victim = Target({0, 1.5f, 1.5f}, 30);
+  Aim({0, 1.5f, 8});
+  Fire(0.02f);
+  world.Run(1.8f);
+  EXPECT_LE(victim->health, 30 - 2 - 2 * 1.2f + 0.01f);
+  EXPECT_LT(hand->ammo, 5.5f);
+  world.Run(0.5f);
+  EXPECT_EQ(hand->ammo, 6) << "and comes home by itself";
+}
+
 TEST_F(WayToFire, ThrowsShotsBackAtWhoFiredThem) {
   Take("weapons/peacock");
   CheatCommands::infiniteAmmo = true;
