@@ -22,6 +22,13 @@ void PopUpHousing::Awake() {
   Scale();
 }
 
+/// Stunned in the middle of its fire, it leaves him as long again as when it comes up.
+void PopUpHousing::OnEnable() {
+  if (state_ != State::Active) return;
+  state_ = State::Shown;
+  nextAt_ = Time::time + activateDelay;
+}
+
 void PopUpHousing::Enter(State state, float seconds) {
   if (state == State::Shown) SoundEventManager::PostEvent(showSound, gameObject);
   if (state_ == State::Leaving) SoundEventManager::PostEvent(hideSound, gameObject);

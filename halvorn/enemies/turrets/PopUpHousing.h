@@ -35,6 +35,7 @@ class PopUpHousing : public StunPart, public GunnerController {
 
  protected:
   void Awake() override;
+  void OnEnable() override;
   void Update() override;
 
  private:

@@ -458,6 +458,19 @@ TEST_F(Machines, AMoleIsOnlyHurtWhileItIsOut) {
   EXPECT_FALSE(collider->enabled());
 }
 
+TEST_F(Machines, AMoleThatWakesFromAStunLeavesHimTime) {
+  const auto mole = Meet("enemies/mole/mole", {0, 0, 14});
+  const auto weapon = mole->GetComponent<WeaponController>();
+  const auto untilItFires = [&] {
+    return Until([&, last = weapon->lastFireTime] { return weapon->lastFireTime != last; });
+  };
+  untilItFires();
+  world.Run(0.5f);  // soon it would fire again
+  mole->StunFor(0.4f);
+  Until([&] { return !mole->isStunned; });
+  EXPECT_GT(untilItFires(), kWarning);
+}
+
 TEST_F(Machines, ARotorsBeamsPassBelowWhoJumps) {
   const auto rotor = Meet<SpinningBeamRotor>("enemies/rotor/rotor", {0, 0, 8});
   EXPECT_GT(Until([&] { return rotor->HasBeamsOn(); }), kWarning);
