@@ -1,6 +1,7 @@
 #include "tests/playtest/Career.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -76,7 +77,7 @@ void Career::EndRun() {
   add("new things", static_cast<double>(news.size()));
   add("great machines met", static_cast<double>(met_.size()));
 
-  std::string line = Text("run ", runs, " seed ", seed_, ": floor ", run.floor, ", ",
+  std::string line = Text("player ", player_, " run ", runs, " seed ", seed_, ": floor ", run.floor, ", ",
                           Mathf::RoundToInt(now - begin_), " s as ", profile.lastCharacter,
                           ", ended by ", blow_.who, " from ", Mathf::RoundToInt(blow_.distance),
                           blow_.wasSeen ? " m in view, " : " m unseen, ",
@@ -90,7 +91,8 @@ void Career::EndRun() {
     if (const auto weapon = hand->HeldWeapon()) line += ' ' + weapon->displayNameFallback;
   for (const std::string& name : met_) line += "; met " + name;
   for (const std::string& name : news) line += "; new " + name;
-  lines.push_back(line);
+  // At once, beside what is collected to the end: a life takes half an hour.
+  std::fprintf(stderr, "%s\n", line.c_str());
 }
 
 void Career::WatchCoins() {

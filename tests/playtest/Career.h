@@ -12,13 +12,12 @@ namespace halvorn {
 /// What run after run brings to one player: how far he comes, who ends it, what is new then.
 class Career : public Tracked {
  public:
-  explicit Career(int seed) : dice_(seed) {}
+  explicit Career(int seed) : player_(seed), dice_(seed) {}
 
   void Look();  ///< after each frame
 
-  int runs = 0;                    ///< that are over
-  std::vector<std::string> lines;  ///< one for each of them
-  Tally tally;                     ///< a column for each
+  int runs = 0;  ///< that are over
+  Tally tally;   ///< a column for each
 
  private:
   /// The last that hurt him.
@@ -35,6 +34,7 @@ class Career : public Tracked {
   void OnHurt(DamageInfo damage);
   std::vector<std::string> FindNews();
 
+  int player_;
   RandomStream dice_;
   bool isOver_ = true;
   int seed_ = 0;

@@ -412,7 +412,6 @@ TripReport Journey::Report() {
   report_.leaps = onlooker_.Leaps();
   if (flashes_) Append(flashes_->Leaps(), report_.leaps);
   report_.tally = scorer_.tally;
-  report_.lives = career_.lines;
   report_.clumsiness = wanderer_.Clumsiness();
   report_.career = career_.tally;
   if (const std::string duel = scorer_.DescribeDuel(); !duel.empty())

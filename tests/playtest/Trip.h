@@ -50,7 +50,6 @@ struct TripReport {
   /// Of all that moves, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
   Tally tally;                     ///< what happened
-  std::vector<std::string> lives;  ///< how each whole run went
   Tally career;                    ///< the same, with a column for each
   std::vector<double> megabytes;   ///< in use each time he stands before the board
 };

@@ -29,7 +29,8 @@ constexpr const char* kHelp =
   --seeds 1-50              which runs; also 3,7,12
   --floor 1                 where they begin
   --levels 2                how many levels are played, won or lost
-  --lives 20                whole runs in their place, with all that he earns, unlocks and buys
+  --lives 20                whole runs in their place, with all that he earns, unlocks and buys;
+                            tells of each as it ends
   --jobs 4                  runs at a time
   --twice                   plays each run twice: the same inputs must give the same run
   --machine FILE            only these machines, such as enemies/gunner/gunner; may be repeated,
@@ -170,7 +171,6 @@ void Print(const TripReport& report) {
   }
   for (const std::string& objective : report.objectives)
     std::printf("objective %s\n", objective.c_str());
-  for (const std::string& life : report.lives) std::printf("life %s\n", life.c_str());
   for (const Onlooker::Leap& leap : report.leaps)
     std::printf("leap %d %g %s (%s)\n", leap.times, leap.worst, leap.what.c_str(),
                 leap.where.c_str());
@@ -322,7 +322,6 @@ void Print(Run& run) {
   std::printf("seed %d: %s, in %.1f s, MB%s\n", run.seed,
               result.empty() ? "no result" : result.c_str(), took.count(),
               memory.empty() ? "" : (" " + memory).c_str());
-  for (const std::string& life : run.lines["life"]) std::printf("  %s\n", life.c_str());
   for (const std::string& trouble : run.lines["trouble"]) std::printf("  %s\n", trouble.c_str());
   std::fflush(stdout);
 }
