@@ -23,6 +23,7 @@ TEST(MeshCombiner, DrawsAGroupOfOneMaterialByItself) {
   const Ref<Material> paint = new Material;
   const auto group = world.Create<MeshCombiner>({7, 0, 0});
   const auto cube = AddCube(group->transform, {paint});
+  cube->shadowCastingMode = ShadowCastingMode::Off;
   AddCube(group->transform, {paint});
   const auto hidden = AddCube(group->transform, {paint});
   hidden->SetEnabled(false);
@@ -30,6 +31,7 @@ TEST(MeshCombiner, DrawsAGroupOfOneMaterialByItself) {
 
   const auto merged = group->GetComponent<MeshRenderer>();
   EXPECT_EQ(merged->sharedMaterial(), paint);
+  EXPECT_EQ(merged->shadowCastingMode, ShadowCastingMode::Off);
   EXPECT_EQ(merged->sharedMesh()->vertices.size(), 48u);
   EXPECT_EQ(merged->sharedMesh()->Triangles()[36], 24u);
   EXPECT_EQ(merged->sharedMesh()->bounds.center, Vector3(1, 0, 0));
