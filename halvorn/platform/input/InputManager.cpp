@@ -94,7 +94,7 @@ void InputManager::Update() {
     return question(InputActionId::NavigateUp) || question(InputActionId::NavigateDown);
   };
   const bool holds = isAnswered(GetButton);
-  if (!holds) nextStep_ = Mathf::kInfinity;  // whoever runs on while a page opens means no row
+  if (!holds) nextStep_ = Mathf::kInfinity;
   if (isAnswered(GetButtonDown)) nextStep_ = now + kFirst;
   steps_ = holds && now >= nextStep_;
   if (steps_) nextStep_ = now + kEach;
@@ -128,7 +128,9 @@ void InputManager::HoldByPointer(InputActionId action, bool down) {
 }
 
 void InputManager::BlockInputFor(float seconds) {
-  Instance()->blockedUntil_ = Time::unscaledTime + seconds;
+  const auto input = Instance();
+  input->blockedUntil_ = Time::unscaledTime + seconds;
+  input->nextStep_ = Mathf::kInfinity;  // whoever runs on while a page opens means no row
 }
 
 bool InputManager::ReadButton(InputActionId action, const Question& question) const {

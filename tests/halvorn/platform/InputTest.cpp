@@ -99,6 +99,17 @@ TEST_F(InputTest, AStickStepsThroughMenusOncePerPush) {
   EXPECT_EQ(steps, 10) << "0.5 still lies in the dead zone, and a push has to come out of it";
 }
 
+TEST_F(InputTest, AHeldKeyWalksOnUntilAnotherPageOpens) {
+  InputEvents::Press(KeyCode::W);
+  world.Run(0.5f);
+  int steps = 0;
+  for (int frame = 0; frame < 30; ++frame, world.Step()) steps += InputManager::GetStep(NavigateUp);
+  EXPECT_NEAR(steps, 5, 1);
+  InputManager::BlockInputFor(0.2f);
+  world.Step(0.3f);  // opening it takes longer than that
+  EXPECT_FALSE(InputManager::GetStep(NavigateUp));
+}
+
 TEST_F(InputTest, ThePointerIsForThoseWhoUseAMouse) {
   InputManager::UpdateCursorLock(true);
   Move("A", 1);
