@@ -41,6 +41,7 @@ constexpr float kNodeRadius = 50;     // metres in which it looks for one
 constexpr float kSearchInterval = 1;  // seconds
 constexpr float kStagger = 0.5f;      // seconds in which nobody steers it
 constexpr float kWarning = 0.5f;      // seconds in which one sees it before it charges, at least
+constexpr float kTurn = 1;            // seconds until another may charge: they met where he was
 
 void FlyingAgent::Awake() {
   tracker_ = GetComponent<TargetTracker>();
@@ -331,7 +332,7 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
     chargeUntil_ = 0;
     chargeWaitUntil_ = Time::time + chargeWait.Random() / ActorTuning::Haste();
   } else if (tracker_->hasSight &&
-             Time::time >= std::max(chargeWaitUntil_, modeSince_ + kWarning)) {
+             Time::time >= std::max({chargeWaitUntil_, modeSince_ + kWarning, *nextTurnAt_})) {
     BeginCharge(ahead);
   }
   return {};
@@ -350,6 +351,7 @@ Vector3 FlyingAgent::WayToMeet(Vector3 way) const {
 
 void FlyingAgent::BeginCharge(Vector3 ahead) {
   chargeUntil_ = Time::time + chargeDuration.Random();
+  *nextTurnAt_ = Time::time + kTurn;
   if (!chargeAfterWait) nextChargeAllowedAt_ = chargeUntil_ + chargeCooldown.Random();
   nextStrafePickAt_ = 0;
   hasCrashed_ = false;

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/base/Static.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/util/FloatRange.h"
@@ -128,6 +129,7 @@ class FlyingAgent : public StunPart {
   Vector3 hoverPoint_;
   float nextHoverPickAt_ = 0;
 
+  static inline Static<float> nextTurnAt_;  ///< they charge one after the other
   float chargesArmedAt_ = 0;  ///< 0 while it hasn't thought of it
   float chargeWaitUntil_ = 0, chargeUntil_ = 0, nextChargeAllowedAt_ = 0;
   Vector3 chargeDirection_;

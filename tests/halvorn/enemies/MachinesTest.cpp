@@ -265,24 +265,34 @@ TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   EXPECT_GT(above->transform->Position().y, 20);
 }
 
-TEST_F(Machines, RunnersLeapOneAfterTheOther) {
-  std::vector<Ref<WanderingCreature>> pack;
+/// One can dodge each, and Darts don't meet where he was.
+TEST_F(Machines, RunnersAndDartsComeOneAfterTheOther) {
+  const auto expectTurns = [&](const auto& pack, auto comes) {
+    std::map<const Object*, bool> came;
+    float since = 10, shortest = 10;  // seconds
+    int times = 0;
+    for (int frame = 0; frame < 900; ++frame, since += 1 / 60.f) {
+      Heal();
+      world.Step();
+      for (const auto& each : pack)
+        if (each && std::exchange(came[each.Get()], comes(*each)) < comes(*each)) {
+          shortest = std::min(shortest, std::exchange(since, 0.f));
+          ++times;
+        }
+    }
+    EXPECT_GE(times, 6);
+    EXPECT_GT(shortest, 0.5f);
+    for (const auto& each : pack)
+      if (each) Object::Destroy(each->gameObject);
+  };
+  std::vector<Ref<WanderingCreature>> runners;
+  std::vector<Ref<FlyingAgent>> darts;
   for (const float x : {-5.f, 0.f, 5.f})
-    pack.push_back(Meet<WanderingCreature>("enemies/runner/runner", {x, 0, 14}));
-  std::map<const WanderingCreature*, bool> flew;
-  float since = 10, shortest = 10;
-  int leaps = 0;
-  for (int frame = 0; frame < 900; ++frame, since += 1 / 60.f) {
-    Heal();
-    world.Step();
-    for (const auto& runner : pack)
-      if (std::exchange(flew[runner.Get()], runner->IsAirborne()) < runner->IsAirborne()) {
-        shortest = std::min(shortest, std::exchange(since, 0.f));
-        ++leaps;
-      }
-  }
-  EXPECT_GE(leaps, 6);
-  EXPECT_GT(shortest, 0.5f);
+    runners.push_back(Meet<WanderingCreature>("enemies/runner/runner", {x, 0, 14}));
+  expectTurns(runners, [](auto& runner) { return runner.IsAirborne(); });
+  for (const float x : {-8.f, 0.f, 8.f})
+    darts.push_back(Meet<FlyingAgent>("enemies/dart/dart", {x, 3, 16}));
+  expectTurns(darts, [](auto& dart) { return dart.IsCharging(); });
 }
 
 TEST_F(Machines, HatchlingsClimbStairsAndJumpDown) {
