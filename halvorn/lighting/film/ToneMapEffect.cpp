@@ -78,12 +78,14 @@ void ToneMapEffect::OnDisable() {
 void ExposureAdaptationEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                                       Material& material) {
   enum { kMeasure, kHalve, kFollow, kSee };
-  Ref<RenderTexture> mean = RenderTexture::GetTemporary(source->width() / 4, source->height() / 4,
-                                                        0, RenderTextureFormat::ARGBHalf);
+  int size = 256;  // halves evenly: of an odd side some pixels would be left out
+  Ref<RenderTexture> mean =
+      RenderTexture::GetTemporary(size, size, 0, RenderTextureFormat::ARGBHalf);
   Graphics::Blit(source, mean, &material, kMeasure);
-  while (mean->width() > 1 || mean->height() > 1) {
-    const Ref<RenderTexture> next = RenderTexture::GetTemporary(
-        mean->width() / 2, mean->height() / 2, 0, RenderTextureFormat::ARGBHalf);
+  while (size > 1) {
+    size /= 2;
+    const Ref<RenderTexture> next =
+        RenderTexture::GetTemporary(size, size, 0, RenderTextureFormat::ARGBHalf);
     Graphics::Blit(mean, next, &material, kHalve);
     RenderTexture::ReleaseTemporary(std::exchange(mean, next));
   }

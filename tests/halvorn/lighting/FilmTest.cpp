@@ -195,6 +195,19 @@ TEST_F(Film, AreAsStrongInALargeWindow) {
   }
 }
 
+TEST_F(Film, GetsEyesUsedToTheWholePictureOfAnySize) {
+  AddEffect("ExposureAdaptationEffect",
+            R"({ "adaptationRate": 1, "adaptationLow": 0.1, "adaptationHigh": 0.9 })");
+  const auto brightness = [&](int size) {
+    camera->targetTexture = new RenderTexture(size, size, 24);
+    world.Step();
+    const Sheet sheet = Screen::ReadPixels(camera->targetTexture);
+    return Difference(sheet, Sheet(sheet.size()));
+  };
+  const float usual = brightness(256);
+  for (const int size : {100, 180, 300}) EXPECT_NEAR(brightness(size), usual, usual * 0.05f);
+}
+
 TEST_F(Film, BlursNothingThatIsToStaySharp) {
   const Sheet plain = Show();
   const auto blur =
