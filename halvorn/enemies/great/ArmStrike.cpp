@@ -1,6 +1,7 @@
 #include "halvorn/enemies/great/ArmStrike.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
@@ -53,8 +54,13 @@ void ArmStrike::OnEnable() { Enter(State::Above, restTime); }
 void ArmStrike::OnDisable() {
   if (sting) sting->SetEnabled(false);
   if (spark) spark->SetActive(false);
-  if (glow) glow->FadeOut();
+  SetGlowing(false);
   SetCoiled(false);
+}
+
+/// A fade begins with the colours at its other end, so none may begin twice.
+void ArmStrike::SetGlowing(bool on) {
+  if (glow && std::exchange(isGlowing_, on) != on) on ? glow->FadeIn() : glow->FadeOut();
 }
 
 void ArmStrike::SetHull(bool on) {
@@ -76,11 +82,11 @@ void ArmStrike::Enter(State state, float seconds) {
   if (state == State::Down) SetHull(false);
   switch (state) {
     case State::Above:
-      if (glow) glow->FadeOut();
+      SetGlowing(false);
       if (height) height->BeginMove();
       break;
     case State::Warning:
-      if (glow) glow->FadeIn();
+      SetGlowing(true);
       SoundEventManager::PostEvent(warnSound, gameObject);
       break;
     case State::Down:

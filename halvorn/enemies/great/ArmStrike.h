@@ -51,6 +51,7 @@ class ArmStrike : public StunPart {
 
   void Enter(State state, float seconds);
   bool HangsOver(Vector3 prey) const;
+  void SetGlowing(bool on);
   void SetHull(bool on);
   void MoveSpark();
   void OnHurt(float amount);
@@ -61,7 +62,7 @@ class ArmStrike : public StunPart {
   float nextAt_ = 0;                    ///< game time at which the next state may come
   float reach_ = 0;                     ///< metres
   float coilsAt_ = 0, coilsUntil_ = 0;  ///< game time
-  bool isCoiled_ = false;
+  bool isCoiled_ = false, isGlowing_ = false;
 
   TYPE(ArmStrike, StunPart)
 };

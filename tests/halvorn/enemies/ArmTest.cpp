@@ -1,3 +1,5 @@
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/great/ArmStrike.h"
 #include "halvorn/enemies/great/BezierArm.h"
@@ -80,6 +82,20 @@ TEST_F(Lash, HurtsNobodyWhileItIsStunned) {
   world.Run(1.5f);
   EXPECT_EQ(lash->arm->tip->Position(), before);
   EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Lash, ShinesOnlyToWarn) {
+  const auto shines = [&] {
+    world.Run(0.1f);
+    return lash->arm->links[5]->GetComponent<Renderer>()->sharedMaterial()->color() != Color::White;
+  };
+  EXPECT_FALSE(shines());
+  lash->GetComponent<StunnableBody>()->StunFor(1);
+  EXPECT_FALSE(shines());
+  Until([&] { return lash->isActiveAndEnabled(); });
+  EXPECT_FALSE(shines()) << "as the stun ends";
+  Until([&] { return lash->IsWarning(); });
+  EXPECT_TRUE(shines());
 }
 
 TEST_F(Lash, IsHurtAlongItsArmAndCoilsUpWhenNobodyIsThere) {
