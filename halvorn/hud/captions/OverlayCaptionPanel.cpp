@@ -32,7 +32,7 @@ DESCRIBE(OverlayCaptionPanel,
                 labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, alternateAnchor,
                 pausedGroup, coveredGroup),
          FIELDS(plainMode, voiceSource, openSoundSource, openSoundVolume, easeType, fadeTime,
-                openTime, fastClose, openHold, minLineTime, charTime))
+                openTime, fastClose, openHold, minLineTime, readTime, charTime))
 
 constexpr float kNoiseInterval = 0.075f;  // seconds
 
@@ -337,7 +337,9 @@ bool OverlayCaptionPanel::IsDone(const CaptionLine& line) const {
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {
   const bool speaks =
       voiceSource && voiceSource->isPlaying() && !CheatCommands::captionsIgnoreVoice;
-  return IsDone(line) && !speaks && timer_ > minLineTime * line.StayOrDefault();
+  const int letters = lineText ? lineText->CharacterCount() : 0;
+  return IsDone(line) && !speaks &&
+         timer_ > std::max(minLineTime, readTime * letters) * line.StayOrDefault();
 }
 
 void OverlayCaptionPanel::NextLine() {

@@ -76,6 +76,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool fastClose = false;    ///< to close it takes less than half of that
   float openHold = 1;        ///< from then to the first line
   float minLineTime = 2.5f;  ///< a line stays when it stands
+  float readTime = 0.045f;   ///< for each of its letters, if that is longer
   float charTime = 0.015f;   ///< for each character; ten times that after a pause in the sentence
 
   Ref<CaptionSequence> sequence;  ///< what it shows
