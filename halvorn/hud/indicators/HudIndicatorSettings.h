@@ -34,8 +34,11 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
   // What the player has set.
   static IndicatorMode Mode();
   static float ScaleFactor();
-  static float LineHalfWidth();    ///< pixels
+  static float LineHalfWidth();    ///< pixels of a picture 720 high
   static bool HasColouredBoxes();  ///< of what lives; else all are muted
+
+  /// What a pixel of a picture 720 high is in one of another height.
+  static float PixelSize(float height) { return height / 720; }
 
   bool ShowBodyKind(const StunnableBody& body) const;
   /// For targets without a body: all are shown but devices, which the player may do without.
@@ -75,7 +78,7 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
   // Boxes round what can be seen.
   bool drawBoxes = false;
   IndicatorBoxStyle boxStyle = IndicatorBoxStyle::Corners;
-  float maxBracketLength = 20;                        ///< pixels
+  float maxBracketLength = 20;                        ///< pixels of a picture 720 high
   float boundsScale = 0.5f, mutedBoundsScale = 0.3f;  ///< of what is inside
   float extentSmoothing = 0.5f;                       ///< 0 to 1, of a change in each frame
   bool fullBoxForOtherCategories = true;  ///< thick round what has none of the kinds below

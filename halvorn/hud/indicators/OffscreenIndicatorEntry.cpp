@@ -391,7 +391,8 @@ void OffscreenIndicatorEntry::DrawBox(const IndicatorView& view, Framed& framed,
     isThick ? view.lines->AddThickLine(part(from), part(to), colour)
             : view.lines->AddLine(part(from), part(to), colour);
   };
-  const float arm = Mathf::Min(Mathf::Min(rect.width, rect.height) / 3, settings->maxBracketLength);
+  const float longest = settings->maxBracketLength * HudIndicatorSettings::PixelSize(screen.y);
+  const float arm = Mathf::Min(Mathf::Min(rect.width, rect.height) / 3, longest);
   const Vector2 corners[] = {
       rect.Min(), {rect.x, rect.Max().y}, rect.Max(), {rect.Max().x, rect.y}};
   for (int i = 0; i < 4; ++i) {

@@ -17,8 +17,8 @@ namespace halvorn {
 /// from the lower left.
 class ScreenLineDrawer : public Behaviour {
  public:
-  void AddLine(Vector2 from, Vector2 to, Color colour);  ///< a pixel wide
-  void AddThickLine(Vector2 from, Vector2 to, Color colour);
+  void AddLine(Vector2 from, Vector2 to, Color colour);
+  void AddThickLine(Vector2 from, Vector2 to, Color colour);  ///< as thick as the player wants
 
  protected:
   void Start() override;
@@ -28,12 +28,11 @@ class ScreenLineDrawer : public Behaviour {
   /// What has one colour is drawn at once.
   struct Batch {
     Color colour;
-    std::vector<Vector2> points;
+    std::vector<Vector2> points;  ///< four for each line
   };
-  std::vector<Vector2>& PointsOf(std::vector<Batch>& batches, Color colour);
-  static void Draw(std::vector<Batch>& batches, int mode);
+  void Add(Vector2 from, Vector2 to, Color colour, float halfWidth);
 
-  std::vector<Batch> thin_, thick_;
+  std::vector<Batch> batches_;
   int frame_ = 0;  ///< that they belong to
   Ref<Material> material_;
 

@@ -1,12 +1,15 @@
 #include <algorithm>
 
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/Screen.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/hud/indicators/ScreenLineDrawer.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -99,6 +102,29 @@ TEST_F(Marks, MakeRoomForOneAnotherAtTheRim) {
   ASSERT_EQ(shown.size(), 3u);
   for (int i = 0; i < 3; ++i)
     EXPECT_GT(Vector2::Distance(shown[i], shown[(i + 1) % 3]), 25) << "they lay on one another";
+}
+
+class Frames : public Arena {};
+
+TEST_F(Frames, AreNoThinnerOnALargeScreen) {
+  const auto lines = player->GetComponentInChildren<ScreenLineDrawer>();
+  const auto rowsOfALine = [&](int height) {
+    constexpr int kWidth = 64;
+    Screen::OpenOffscreen(kWidth, height);
+    world.Run(0.1f);
+    const auto before = Screen::ReadPixels();
+    lines->AddLine({0, 0.9f}, {1, 0.9f}, Color::White);
+    world.Step(0.001f);
+    const auto after = Screen::ReadPixels();
+    int rows = 0;
+    for (std::size_t i = kWidth / 2; i < after.size(); i += kWidth)
+      rows += after[i].b > before[i].b + 40;
+    const bool isDrawn = !Device::Get().IsIdle();
+    Screen::Close();
+    return isDrawn ? rows : height / 720;
+  };
+  EXPECT_EQ(rowsOfALine(720), 1);
+  EXPECT_EQ(rowsOfALine(2160), 3);
 }
 
 }  // namespace
