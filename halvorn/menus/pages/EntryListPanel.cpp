@@ -59,7 +59,16 @@ struct Definition {
   Ref<Texture> icon;
 };
 
-/// None for a machine that the game doesn't have any more.
+std::optional<Definition> FindThing(const ItemRoster& roster, const std::string& key) {
+  const auto items = roster.AllItems();
+  const auto found = std::ranges::find_if(
+      items, [&](const Ref<WorldItem>& item) { return item && item->nameKey == key; });
+  if (found == items.end()) return {};
+  const Ref<Sprite> icon = (*found)->icon;
+  return Definition{(*found)->GetLocalizedName(), icon ? icon->texture : nullptr};
+}
+
+/// Great ones go by what stands for them in a level. None for what is no longer in the game.
 std::optional<Definition> FindMachine(const ItemRoster& roster, const std::string& key) {
   for (const auto* list :
        {&roster.actorListA, &roster.actorListB, &roster.actorListC, &roster.mountActorList})
@@ -68,16 +77,7 @@ std::optional<Definition> FindMachine(const ItemRoster& roster, const std::strin
       const auto view = machine.GetComponent<MapIconView>();
       return Definition{machine.GetDisplayName(), view ? view->iconTexture : nullptr};
     }
-  return {};
-}
-
-std::optional<Definition> FindThing(const ItemRoster& roster, const std::string& key) {
-  const auto items = roster.AllItems();
-  const auto found = std::ranges::find_if(
-      items, [&](const Ref<WorldItem>& item) { return item && item->nameKey == key; });
-  if (found == items.end()) return {};
-  const Ref<Sprite> icon = (*found)->icon;
-  return Definition{(*found)->GetLocalizedName(), icon ? icon->texture : nullptr};
+  return FindThing(roster, key);
 }
 
 }  // namespace
@@ -123,7 +123,10 @@ void EntryListPanel::FillStatistics() {
 
 void EntryListPanel::Build() {
   const CollectionRecord& record = RunInventory::Instance()->record;
-  Fill(listA, record.killTally, true);
+  std::vector<DiscoveryEntry> machines = record.killTally;
+  const auto& great = record.discoveries;  // and deeds, which have no row
+  machines.insert(machines.end(), great.begin(), great.end());
+  Fill(listA, machines, true);
   Fill(listB, record.brokenTally, false);
   FillStatistics();
 }

@@ -60,7 +60,7 @@ class EntryListPanel : public TabbedPage {
   Ref<Label> tabTitle;
   std::vector<Ref<Label>> statTexts;  ///< ten
   Ref<CountedEntryRow> rowPrefab;
-  List listA;  ///< machines, on the third tab
+  List listA;  ///< machines, great ones too, on the third tab
   List listB;  ///< things, on the fourth
 
   // What turns and scrolls, by device.

@@ -28,6 +28,7 @@
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/options/SteppedOption.h"
 #include "halvorn/menus/options/ToggleOptions.h"
+#include "halvorn/menus/pages/EntryListPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/PageScaler.h"
 #include "halvorn/menus/pages/ProfileSlotPage.h"
@@ -238,6 +239,8 @@ TEST_F(Menu, NoTextIsMissingOrCutOffOrTooSmall) {
             << language << ": " << label->text;
         EXPECT_GE(CapitalHeight(*label), kLeastCapital) << language << ": " << label->text;
       }
+      if (const auto records = page->GetComponent<EntryListPanel>())
+        for (int tab = 0; tab < 4; ++tab) records->NextTab();  // each has a title
       page->Back();
       world.Run(0.5f);
     }

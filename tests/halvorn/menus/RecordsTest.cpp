@@ -46,11 +46,12 @@ class Records : public testing::Test {
 TEST_F(Records, CountWhatWasMet) {
   CollectionRecord& record = RunInventory::Instance()->record;
   record.killTally = {{"Gunner", 3}, {"Runner", 10}, {"No longer there", 50}, {"Dart", 7}};
+  record.discoveries = {{"Walker", 8}, {"Run 1", 1}};  // a great machine and a deed
   record.brokenTally = {{"Old sun", 2}};
   record.runTally = {5, 1};
   Open();
-  EXPECT_THAT(Texts(page->listA), ElementsAre("Runner 10", "Dart 7", "Gunner 3"));
-  EXPECT_EQ(page->listA.totalText->text, "20");
+  EXPECT_THAT(Texts(page->listA), ElementsAre("Runner 10", "Walker 8", "Dart 7", "Gunner 3"));
+  EXPECT_EQ(page->listA.totalText->text, "28");
   EXPECT_FALSE(page->listA.rows.back()->separator->activeSelf());
   EXPECT_TRUE(page->listA.rows.front()->separator->activeSelf());
   EXPECT_THAT(Texts(page->listB), ElementsAre("Old sun 2"));
@@ -59,7 +60,7 @@ TEST_F(Records, CountWhatWasMet) {
   page->Back();
   world.Run(0.5f);
   Open();
-  EXPECT_EQ(page->listA.rows.size(), 3u) << "not all once more";
+  EXPECT_EQ(page->listA.rows.size(), 4u) << "not all once more";
 }
 
 TEST_F(Records, ScrollAsFarAsThereAreRows) {
