@@ -197,9 +197,13 @@ std::vector<Ref<ElementMap>> InputManager::GetControllerMaps(ControllerKind kind
 }
 
 Ref<ElementMap> InputManager::FindActionElementMap(ControllerKind kind, std::string_view action) {
-  for (const Ref<ElementMap>& element : GetControllerMaps(kind))
-    if (element->action.name == action) return element;
-  return {};
+  Ref<ElementMap> found;
+  for (const Ref<ElementMap>& element : GetControllerMaps(kind)) {
+    if (element->action.name != action) continue;
+    if (element->side != AxisRange::Negative) return element;
+    if (!found) found = element;
+  }
+  return found;
 }
 
 Ref<ElementMap> InputManager::FindActionElementMapForActiveController(std::string_view action) {

@@ -104,7 +104,7 @@ class InputManager : public SingletonBehaviour<InputManager> {
 
   /// What is bound on joysticks, or on keyboard and mouse.
   static std::vector<Ref<ElementMap>> GetControllerMaps(ControllerKind kind);
-  /// The first binding of a named action; may be none.
+  /// The first binding of a named action, of an axis that of its way ahead; may be none.
   static Ref<ElementMap> FindActionElementMap(ControllerKind kind, std::string_view action);
   static Ref<ElementMap> FindActionElementMapForActiveController(std::string_view action);
   static Ref<ElementMap> GetDefaultMap(ControllerKind kind);  ///< of the way back

@@ -275,6 +275,11 @@ TEST_F(Menu, AKeyDoesOneThing) {
   Choose("Jump");
   Press(KeyCode::F);
   EXPECT_EQ(shownFor("Jump"), "MOUSE BUTTON 4") << "pressed again, it goes";
+  Choose("MoveY+");
+  Press(KeyCode::T);
+  Choose("MoveY+");
+  Press(KeyCode::W);
+  EXPECT_EQ(keyOf("MoveY"), "T") << "not the way back, though that stands first now";
 
   Press(KeyCode::Escape);
   EXPECT_EQ(Selected(), "Keys") << "as he left it";
