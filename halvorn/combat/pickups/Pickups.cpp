@@ -85,6 +85,19 @@ void SlowMotionPickup::Tick() {
   }
 }
 
+/// What is away is switched off, and doesn't see by itself that he has died or won.
+void SlowMotionPickup::Remove() {
+  constexpr float kInterval = 0.02f;  // seconds
+  ItemPickup::Remove();
+  TimerScheduler::ScheduleRepeating(kInterval, Bind<&SlowMotionPickup::WatchHolder>(this), 0,
+                                    &watch_);
+}
+
+void SlowMotionPickup::WatchHolder() {
+  const auto level = LevelManager::Instance();
+  if ((holder_ && holder_->IsDead()) || (level && level->IsLevelOver())) Respawn();
+}
+
 void SlowMotionPickup::LetTimeGoOn() {
   if (std::exchange(slowsTime_, false)) SetTimeScale(1);
 }
@@ -99,6 +112,7 @@ void SlowMotionPickup::OnDisable() {
 }
 
 void SlowMotionPickup::Respawn() {
+  watch_.Cancel();
   ItemPickup::Respawn();
   if (!gameObject->activeInHierarchy()) LetTimeGoOn();  // its Tick would do it gently
 }

@@ -35,16 +35,19 @@ class SlowMotionPickup : public ItemPickup {
   void Tick() override;
   void OnDisable() override;
   void OnDestroy() override { LetTimeGoOn(); }  ///< nobody else would
+  void Remove() override;
   void Respawn() override;
   bool TryGive(PlayerCharacter& recipient) override;
 
  private:
+  void WatchHolder();
   void SetTimeScale(float scale);
   void StepTowards(float scale, float speed);
   void LetTimeGoOn();
 
   bool slowsTime_ = false;
   Ref<PlayerCharacter> holder_;
+  ScheduledCallbackHandle watch_;
 
   TYPE(SlowMotionPickup, ItemPickup)
 };

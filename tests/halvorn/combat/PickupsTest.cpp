@@ -5,6 +5,7 @@
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/Arena.h"
@@ -80,6 +81,24 @@ TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
   level->levelCleared = true;
   world.Run(1);
   EXPECT_EQ(Time::timeScale, 1);
+}
+
+/// Or he would lie there for seven seconds before he is told, and a victory would drag on.
+TEST_F(Pickups, SlowTheTimeForNobodyWhoHasDiedOrWon) {
+  const std::function<void()> ends[] = {[this] { player->hub->Dead.TryActivate(); },
+                                        [this] { level->levelCleared = true; }};
+  for (const auto& end : ends) {
+    const auto hourglass = world.Spawn("props/hourglass", {0, 0, 20});
+    GoTo(20);
+    GoTo(0);
+    world.Run(3);
+    EXPECT_LT(Time::timeScale, 0.4f);
+    end();
+    world.Run(2);
+    EXPECT_GT(Time::timeScale, 0.9f);
+    player->hub->Dead.Deactivate();
+    Object::DestroyImmediate(hourglass);
+  }
 }
 
 TEST_F(Pickups, ShowTheWorldInOtherColoursAsLongAsTimeIsSlow) {
