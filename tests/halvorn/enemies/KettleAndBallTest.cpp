@@ -134,20 +134,30 @@ TEST_F(Kettle, HurtsNobodyOnceItHasFallen) {
   for (const float distance : {3, 10}) EXPECT_EQ(lost(distance), 0) << distance;
 }
 
-/// Up there he would else be safe from it all fight long.
+/// Up there he would else be safe from it all fight long. He sees it come over the ground to him.
 TEST_F(Kettle, ThrowsHoopsUpTheSlope) {
+  float seen = 0;  // metres that it stands out of the ground
   const auto lost = [&](float height) {
     PlayerDamageHandler& health = *player->damageHandler;
     health.ResetHealth();
     const float before = health.health;
-    GroundStrike::Place(machine->stampPrefab, {0, 0, -16}, {})->Strike();
+    const Vector3 place{0, 4 + height, -39};  // 11 m up a slope of 20 degrees
+    const auto strike = GroundStrike::Place(machine->stampPrefab, {0, 0, -16}, {});
+    strike->Strike();
     for (int frame = 0; frame < 120; ++frame) {
-      player->motor->SetPosition({0, 4 + height, -39});  // 11 m up a slope of 20 degrees
+      const bool wasHurt = health.health < before;
+      player->motor->SetPosition(place);
       world.Step();
+      if (wasHurt || health.health == before) continue;
+      for (const Vector3 vertex : strike->hoop->GetComponent<MeshRenderer>()->mesh()->vertices) {
+        const Vector3 way = strike->hoop->TransformPoint(vertex) - Position();
+        if (std::hypot(way.x, way.z) < 1) seen = std::max(seen, way.y);
+      }
     }
     return before - health.health;
   };
   EXPECT_GT(lost(0.1f), 0);
+  EXPECT_NEAR(seen, 0.4f, 0.4f);
   EXPECT_EQ(lost(1.2f), 0) << "he jumps";
 }
 
