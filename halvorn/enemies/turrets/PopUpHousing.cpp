@@ -22,9 +22,9 @@ void PopUpHousing::Awake() {
   Scale();
 }
 
-/// Stunned in the middle of its fire, it leaves him as long again as when it comes up.
+/// Stunned while it is up, it leaves him as long again as when it comes up.
 void PopUpHousing::OnEnable() {
-  if (state_ != State::Active) return;
+  if (!IsShown()) return;
   state_ = State::Shown;
   nextAt_ = Time::time + activateDelay;
 }

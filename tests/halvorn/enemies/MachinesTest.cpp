@@ -469,16 +469,17 @@ TEST_F(Machines, AMoleIsOnlyHurtWhileItIsOut) {
 }
 
 TEST_F(Machines, AMoleThatWakesFromAStunLeavesHimTime) {
-  const auto mole = Meet("enemies/mole/mole", {0, 0, 14});
+  const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
+  const auto body = mole->GetComponent<StunnableBody>();
   const auto weapon = mole->GetComponent<WeaponController>();
-  const auto untilItFires = [&] {
-    return Until([&, last = weapon->lastFireTime] { return weapon->lastFireTime != last; });
-  };
-  untilItFires();
-  world.Run(0.5f);  // soon it would fire again
-  mole->StunFor(0.4f);
-  Until([&] { return !mole->isStunned; });
-  EXPECT_GT(untilItFires(), kWarning);
+  Until([&] { return mole->IsShown(); });
+  for (const char* next : {"first", "next"}) {
+    world.Run(0.5f);  // soon it would fire
+    body->StunFor(0.4f);
+    Until([&] { return !body->isStunned; });
+    const float last = weapon->lastFireTime;
+    EXPECT_GT(Until([&] { return weapon->lastFireTime != last; }), kWarning) << next << " shot";
+  }
 }
 
 TEST_F(Machines, ARotorsBeamsPassBelowWhoJumps) {
