@@ -68,9 +68,25 @@ void Animation::OnEnable() {
   if (playAutomatically && clip) Play();
 }
 
+/// What is switched off in the middle of a clip has done with it when it comes back.
 void Animation::OnDisable() {
+  if (playing_ >= 0) {
+    const AnimationState& state = states_[playing_];
+    fade_ = 1;
+    if (state.clip && !state.clip->loop)
+      Show(*state.clip, state.speed < 0 ? 0 : state.clip->length);
+  }
   Stop();
   std::erase(*animations, Ref<Animation>(this));
+}
+
+void Animation::Show(const AnimationClip& moving, float time) {
+  static std::vector<Vector4> pose;
+  pose.resize(targets_.size());
+  moving.Sample(time, pose.data());
+  for (std::size_t i = 0; i < targets_.size(); ++i)
+    targets_[i].Write(fade_ < 1 ? BlendAnimated(targets_[i].property, from_[i], pose[i], fade_)
+                                : pose[i]);
 }
 
 void Animation::Advance(float seconds) {
@@ -82,13 +98,8 @@ void Animation::Advance(float seconds) {
   const float time = state.normalizedTime += seconds * state.speed / moving.length;
   const bool over = !moving.loop && (state.speed < 0 ? time <= 0 : time >= 1);
 
-  static std::vector<Vector4> pose;
-  pose.resize(targets_.size());
-  moving.Sample((moving.loop ? time - std::floor(time) : time) * moving.length, pose.data());
   fade_ = Mathf::Min(1.f, fade_ + fadeSpeed_ * seconds);
-  for (std::size_t i = 0; i < targets_.size(); ++i)
-    targets_[i].Write(fade_ < 1 ? BlendAnimated(targets_[i].property, from_[i], pose[i], fade_)
-                                : pose[i]);
+  Show(moving, (moving.loop ? time - std::floor(time) : time) * moving.length);
   if (over) Stop();
   if (time > before) moving.SendEvents(*this, before > 0 ? before : -1e-5f, time);
 }

@@ -42,6 +42,7 @@ class Animation : public Behaviour {
   void PlayClip() { Play(); }  // known to data as Play
   int Find(std::string_view name);
   void Advance(float seconds);
+  void Show(const AnimationClip& moving, float time);
 
   std::deque<AnimationState> states_;  // references to them stay good
   int playing_ = -1;

@@ -27,8 +27,8 @@ constexpr std::string_view kNames = "Things";
 constexpr std::string_view kDescriptionSuffix = "_Description";
 
 template <class T>
-bool Holds(const std::vector<Ref<T>>& list, T* element) {
-  return std::find(list.begin(), list.end(), Ref<T>(element)) != list.end();
+bool Holds(const std::vector<Ref<T>>& list, const T* element) {
+  return std::ranges::any_of(list, [&](const Ref<T>& it) { return it.Get() == element; });
 }
 
 /// The game's own components on an object. Colliders, renderers and the like are the engine's: they
@@ -71,7 +71,7 @@ void DormancySwitch::Sleep() {
   const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
   for (Behaviour& script : Alive(scripts)) {
     if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnSleep();
-    if (!Holds(keepBehaviours, &script) && !StaysAlert(&script)) script.SetEnabled(false);
+    if (HasPutAway(script)) script.SetEnabled(false);
   }
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(false);
 }
@@ -99,6 +99,11 @@ void DormancySwitch::Wake() {
     if (!Holds(keepBehaviours, &script)) script.SetEnabled(true);
   }
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(true);
+}
+
+bool DormancySwitch::HasPutAway(const Behaviour& script) const {
+  return isAsleep && !sleepFlagOnly && !deactivateWholeObject && script.gameObject == gameObject &&
+         !Holds(keepBehaviours, &script) && !StaysAlert(&script);
 }
 
 bool DormancySwitch::IsListedId() const {

@@ -63,6 +63,9 @@ class DormancySwitch : public Behaviour {
   bool IsListedId() const;
   bool IsKindFour() const { return kind == BodyKind::Switch; }
 
+  /// Whether sleep has switched it off: then only waking may switch it on.
+  bool HasPutAway(const Behaviour& script) const;
+
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;
   const std::string& GetNameKey() const {

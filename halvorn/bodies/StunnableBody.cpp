@@ -137,7 +137,7 @@ void StunnableBody::SetPartsStunned(bool stunned) {
   for (StunPart& part : Alive(stunParts_)) {
     if (auto* listener = dynamic_cast<IStunPartListener*>(&part))
       listener->SetStunned(stunned);
-    else
+    else if (stunned || !HasPutAway(part))
       part.SetEnabled(!stunned);
   }
 }

@@ -203,6 +203,13 @@ TEST_F(Animated, SingleClipsPlayForwardsAndBackwards) {
   EXPECT_FALSE(animation->isPlaying());
   EXPECT_NEAR(lid->LocalEulerAngles().z, 0, 0.1f);
 
+  animation->State("open").speed = 1;
+  animation->Play("open");
+  world_.Run(0.25f);
+  chest->SetActive(false);
+  chest->SetActive(true);
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 90, 0.1f) << "it doesn't stay half open";
+
   animation->CrossFade("spin", 0.5f);
   world_.Run(0.25f);
   EXPECT_NEAR(lid->LocalPosition().y, 0.5f, 0.1f) << "half of the way to half of two metres";

@@ -114,6 +114,15 @@ TEST_F(StunnableBodyTest, StopsItsPartsUntilItRecovers) {
   EXPECT_EQ(body->transform->ChildCount(), 0);
 }
 
+TEST_F(StunnableBodyTest, SleepsOnAfterItsStun) {
+  body->StunFor(1);
+  body->Sleep();
+  world.Run(1.1f);
+  EXPECT_FALSE(body->isStunned || legs->enabled());
+  body->Wake();
+  EXPECT_TRUE(legs->enabled());
+}
+
 TEST_F(StunnableBodyTest, IsStunnedForSoLong) {
   using Deed = void (*)(StunnableBody&);
   const struct {
