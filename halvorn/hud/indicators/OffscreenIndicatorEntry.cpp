@@ -384,12 +384,9 @@ void OffscreenIndicatorEntry::DrawBox(const IndicatorView& view, Framed& framed,
   const bool isThick = settings->DrawFullBox(body);
   const Vector2 screen(static_cast<float>(view.camera->pixelWidth()),
                        static_cast<float>(view.camera->pixelHeight()));
-  const auto draw = [&](Vector2 from, Vector2 to) {
-    const auto part = [&](Vector2 point) {
-      return Vector2(point.x / screen.x, point.y / screen.y);
-    };
-    isThick ? view.lines->AddThickLine(part(from), part(to), colour)
-            : view.lines->AddLine(part(from), part(to), colour);
+  const auto part = [&](Vector2 point) { return Vector2(point.x / screen.x, point.y / screen.y); };
+  const auto drawCorner = [&](Vector2 from, Vector2 corner, Vector2 to) {
+    view.lines->AddCorner(part(from), part(corner), part(to), colour, isThick);
   };
   const float longest = settings->maxBracketLength * HudIndicatorSettings::PixelSize(screen.y);
   const float arm = Mathf::Min(Mathf::Min(rect.width, rect.height) / 3, longest);
@@ -401,14 +398,14 @@ void OffscreenIndicatorEntry::DrawBox(const IndicatorView& view, Framed& framed,
     const Vector2 back = corner + (last - corner).Normalized() * arm;
     switch (settings->boxStyle) {
       case IndicatorBoxStyle::Corners:
-        draw(corner, ahead);
-        draw(corner, back);
+        drawCorner(back, corner, ahead);
         break;
       case IndicatorBoxStyle::Diagonals:
-        draw(back, ahead);
+        isThick ? view.lines->AddThickLine(part(back), part(ahead), colour)
+                : view.lines->AddLine(part(back), part(ahead), colour);
         break;
       case IndicatorBoxStyle::Frame:
-        draw(corner, next);
+        drawCorner((last + corner) / 2, corner, (corner + next) / 2);
     }
   }
 }

@@ -1,6 +1,7 @@
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
 
 #include <algorithm>
+#include <array>
 #include <utility>
 
 #include "engine/base/Time.h"
@@ -18,24 +19,39 @@ DESCRIBE(ScreenLineDrawer)
 void ScreenLineDrawer::Start() { material_ = new Material("colored"); }
 
 void ScreenLineDrawer::AddLine(Vector2 from, Vector2 to, Color colour) {
-  Add(from, to, colour, 0.5f);
+  Add(std::array{from, to}, colour, false);
 }
 
 void ScreenLineDrawer::AddThickLine(Vector2 from, Vector2 to, Color colour) {
-  Add(from, to, colour, HudIndicatorSettings::LineHalfWidth());
+  Add(std::array{from, to}, colour, true);
 }
 
-void ScreenLineDrawer::Add(Vector2 from, Vector2 to, Color colour, float halfWidth) {
+void ScreenLineDrawer::AddCorner(Vector2 from, Vector2 corner, Vector2 to, Color colour,
+                                 bool isThick) {
+  Add(std::array{from, corner, to}, colour, isThick);
+}
+
+void ScreenLineDrawer::Add(std::span<const Vector2> points, Color colour, bool isThick) {
   if (std::exchange(frame_, Time::frameCount) != Time::frameCount)
     batches_.clear();  // nobody drew the last one
   const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
-  const Vector2 way = Vector2::Scale(to - from, screen).Normalized();
+  const float halfWidth = isThick ? HudIndicatorSettings::LineHalfWidth() : 0.5f;
   const float reach = std::max(0.5f, halfWidth * HudIndicatorSettings::PixelSize(screen.y));
-  const Vector2 side = Vector2(-way.y / screen.x, way.x / screen.y) * reach;
+  const auto sideOf = [&](std::size_t line) {
+    if (line + 1 >= points.size()) return Vector2();
+    const Vector2 way = Vector2::Scale(points[line + 1] - points[line], screen).Normalized();
+    return Vector2(-way.y / screen.x, way.x / screen.y) * reach;
+  };
   const auto found = std::ranges::find(batches_, colour, &Batch::colour);
-  auto& points =
+  auto& drawn =
       found != batches_.end() ? found->points : batches_.emplace_back(Batch{colour, {}}).points;
-  points.insert(points.end(), {from - side, from + side, to + side, to - side});
+  Vector2 before, side = sideOf(0);
+  for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+    const Vector2 next = sideOf(i + 1), from = before + side, to = side + next;
+    drawn.insert(drawn.end(),
+                 {points[i] - from, points[i] + from, points[i + 1] + to, points[i + 1] - to});
+    before = std::exchange(side, next);
+  }
 }
 
 /// Those that can't be drawn now are gone: they belong to their frame.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <span>
 #include <vector>
 
 #include "engine/base/Color.h"
@@ -19,6 +20,8 @@ class ScreenLineDrawer : public Behaviour {
  public:
   void AddLine(Vector2 from, Vector2 to, Color colour);
   void AddThickLine(Vector2 from, Vector2 to, Color colour);  ///< as thick as the player wants
+  /// Both lines at a right angle, joined.
+  void AddCorner(Vector2 from, Vector2 corner, Vector2 to, Color colour, bool isThick);
 
  protected:
   void Start() override;
@@ -30,7 +33,7 @@ class ScreenLineDrawer : public Behaviour {
     Color colour;
     std::vector<Vector2> points;  ///< four for each line
   };
-  void Add(Vector2 from, Vector2 to, Color colour, float halfWidth);
+  void Add(std::span<const Vector2> points, Color colour, bool isThick);
 
   std::vector<Batch> batches_;
   int frame_ = 0;  ///< that they belong to
