@@ -4,7 +4,6 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Scene.h"
@@ -60,12 +59,13 @@ void BreakGallery::Update() {
 
 void BreakGallery::OnGUI() {
   if (things.empty() || !things[index_]) return;
-  const float top = static_cast<float>(Screen::height()) - 70;
-  GUI::Box({static_cast<float>(Screen::width()) / 2 - 150, top, 300, 56});
-  GUI::Label({0, top + 6, static_cast<float>(Screen::width()), 30},
+  const GUIHeight sheet(kSheet);
+  const float top = kSheet - 70;
+  GUI::Box({sheet.Width() / 2 - 150, top, 300, 56});
+  GUI::Label({0, top + 6, sheet.Width(), 30},
              Localizer::Translate(things[index_]->Name(), "Things"),
              {.fontSize = 22, .bold = true, .alignment = TextAnchor::UpperCenter});
-  GUI::Label({0, top + 36, static_cast<float>(Screen::width()), 16},
+  GUI::Label({0, top + 36, sheet.Width(), 16},
              Text(index_ + 1, '/', things.size(), "   ", Say("click to break it, arrows to go on")),
              {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
 }

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/base/Text.h"
-#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
@@ -89,8 +88,8 @@ void EffectShowcaseManager::Update() {
 
 void EffectShowcaseManager::OnGUI() {
   if (effects.empty()) return;
-  const float left = static_cast<float>(Screen::width()) / 2 - 150;
-  const float top = static_cast<float>(Screen::height()) - 150;
+  const GUIHeight sheet(kSheet);
+  const float left = sheet.Width() / 2 - 150, top = kSheet - 150;
   GUI::Box({left, top, 300, 116});
   GUI::Label({left, top + 8, 300, 30}, Say(effects[current_].name),
              {.fontSize = 25, .bold = true, .alignment = TextAnchor::UpperCenter});

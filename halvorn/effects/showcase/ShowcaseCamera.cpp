@@ -25,7 +25,7 @@ DESCRIBE(ShowcaseCameraOrbit,
          CALLS(ResetView, SelectGroup, SelectEnvironment, SetLightsVisible, SetHighQuality,
                SetTimeScale))
 
-constexpr float kPageWidth = 250;  // pixels, from the left
+constexpr float kPageWidth = 250;  // from the left, in pixels of a window kSheet high
 
 void MouseFollowPoint::Update() {
   const auto camera = Camera::main();
@@ -79,7 +79,8 @@ void ShowcaseCameraOrbit::Look() {
   const float aside = Axis(KeyCode::A, KeyCode::D), up = Axis(KeyCode::W, KeyCode::S);
   const Vector2 mouse = Input::mousePosition();
   const Vector2 from = std::exchange(lastMouse_, mouse);
-  const bool choosing = std::min(mouse.x, from.x) < kPageWidth;  // over the page, or just off it
+  const float page = kPageWidth * Screen::height() / kSheet;
+  const bool choosing = std::min(mouse.x, from.x) < page;  // over it, or just off it
   const Vector2 moved = choosing ? Vector2() : mouse - from;
   if (Input::GetKey(KeyCode::LeftShift)) {
     targetPosition_.z += zoomSpeed * up * seconds + mouseZoom * moved.y;
@@ -156,6 +157,7 @@ void ShowcaseCameraOrbit::SetHighQuality(bool high) {
 void ShowcaseCameraOrbit::SetTimeScale(float scale) { Time::timeScale = scale; }
 
 void ShowcaseCameraOrbit::OnGUI() {
+  const GUIHeight sheet(kSheet);
   float y = 12;
   const auto row = [&] { return Rect{20, std::exchange(y, y + 26), 220, 22}; };
   const auto rows = environments.size() + (Group() ? 10 : 5);

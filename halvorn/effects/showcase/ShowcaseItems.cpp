@@ -5,7 +5,6 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
-#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -99,7 +98,7 @@ void ShowcaseItemPanel::Update() {
 
 void ShowcaseItemPanel::OnGUI() {
   if (!items_) return;
-  const GUIHeight sheet(720);
+  const GUIHeight sheet(kSheet);
   const float left = sheet.Width() - 260;
   GUI::Box({left, 6, 250, 82});
   GUI::Label({left + 10, 12, 230, 20}, items_->LabelText(), {.fontSize = 13, .bold = true});

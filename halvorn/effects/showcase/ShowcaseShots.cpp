@@ -6,7 +6,6 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
-#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
@@ -156,8 +155,8 @@ void ProjectileModeLauncher::Update() {
 void ProjectileModeLauncher::OnGUI() {
   static constexpr const char* kModes[] = {"1  straight ahead", "2  at its target",
                                            "3  to where they meet"};
-  GUI::Label({20, static_cast<float>(Screen::height()) - 60, 300, 20},
-             Say(kModes[static_cast<int>(mode_)]), {.fontSize = 16});
+  const GUIHeight sheet(kSheet);
+  GUI::Label({20, kSheet - 60, 300, 20}, Say(kModes[static_cast<int>(mode_)]), {.fontSize = 16});
 }
 
 }  // namespace halvorn
