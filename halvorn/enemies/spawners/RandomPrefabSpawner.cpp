@@ -46,7 +46,8 @@ const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {
 Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                                                    bool nearPlayer) const {
   constexpr int kActorsPerRoom = 3;
-  constexpr float kApart = 2.5f;  // metres from whoever stands there, or is about to
+  constexpr float kApart = 2.5f;   // metres from whoever stands there, or is about to
+  constexpr float kBeforeHim = 5;  // metres from the player
   const auto player = PlayerCharacter::Instance();
   std::vector<Vector3> taken;
   for (const auto& arrival : FindObjectsOfType<PrefabSpawner>())
@@ -54,9 +55,10 @@ Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
   for (LiveActorRegistry& machine : Alive(LiveActorRegistry::LiveActors()))
     taken.push_back(machine.transform->Position());
   const auto isTaken = [&](const SpatialGridTag& point) {
-    return std::ranges::any_of(taken, [&](Vector3 place) {
-      return Vector3::Distance(place, point.transform->Position()) < kApart;
-    });
+    const Vector3 spot = point.transform->Position();
+    return (player && Vector3::Distance(player->transform->Position(), spot) < kBeforeHim) ||
+           std::ranges::any_of(
+               taken, [&](Vector3 place) { return Vector3::Distance(place, spot) < kApart; });
   };
   const auto pick = [&](const auto& points) {
     std::vector<Ref<SpatialGridTag>> fit;

@@ -68,9 +68,10 @@ TEST_F(Alarm, AnnouncesEachOneThatAHornCalls) {
   EXPECT_LE(rings, 5u);
 }
 
-TEST_F(Alarm, CallsNoMachineToWhereAnotherStands) {
+TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
   for (const float x : {-8.f, 0.f, 8.f})
     level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({x, 1, 30}));
+  level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>(Position()));
   const auto caller = world.Create<RandomPrefabSpawner>();
   caller->ownList = {
       Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
