@@ -115,6 +115,7 @@ void StunnableBody::FallAtLevelEnd() {
 
 void StunnableBody::BeginStun(bool withEffect) {
   if (std::exchange(isStunned, true)) return;
+  if (GameSettings::Debug().logStun) Log::Info(Text(Name(), " is stunned"), this);
   if (stunListener_) stunListener_->OnStunStarted();
   for (const auto& solver : GetComponentsInChildren<InverseKinematics>())
     if (solver->enabled()) solver->target = nullptr;
