@@ -58,7 +58,7 @@ bool PresentationSequencer::Fires(std::string_view action) const {
 
 /// A machine stands before him, and he sees it, whatever hall it has come from.
 static bool MeetsMachine(const PlayerCharacter& player) {
-  constexpr float kNear = 35, kAside = 40;  // metres, degrees
+  constexpr float kNear = 50, kAside = 40;  // metres, from where they fire too, and degrees
   const Transform& eye = *player.cameraRig->transform;
   return std::ranges::any_of(LevelManager::Instance()->allBodies, [&](const auto& body) {
     if (!body || body->kind != BodyKind::Machine || !body->IsAlive()) return false;
