@@ -571,10 +571,10 @@ static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>&
       if (!PhysicsWorld::MayTouch(*part.solid, *piece.solid)) continue;
       if (!isFast && piece.kind != Piece::kTriangle && !piece.solid->isController) continue;
       if (Between(part, piece).distance < kNear) {
-        // It may slide along what it touches, but its middle never gets behind it.
-        const Vec middle = (part.a + part.b) / 2;
-        const btScalar before = piece.face.dot(middle - piece.a);
-        if (piece.kind == Piece::kTriangle && before * (before + piece.face.dot(way)) < 0)
+        // It may slide along what it touches, but its middle never gets through it.
+        const Axis middle = {(part.a + part.b) / 2, kZero};
+        Touch through;
+        if (piece.kind == Piece::kTriangle && Sweep(piece, middle, 0, way, through))
           first.solid = piece.solid, first.time = 0;
         continue;
       }

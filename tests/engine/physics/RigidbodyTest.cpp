@@ -146,6 +146,23 @@ TEST_F(Bodies, ContinuousOnesDontFlyThroughWalls) {
   EXPECT_LT(fast->Position().x, 9.6f);
 }
 
+/// Something pressed to the floor, as heavy machines are.
+TEST_F(Bodies, ContinuousOnesRollOverLowRims) {
+  Box({0, -0.5f, 0}, {60, 1, 10});
+  const auto rim = world.Create<MeshCollider>({3, 0, 0});
+  rim->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  rim->transform->SetLocalScale({1, 0.04f, 10});
+  const auto ball = world.Create<SphereCollider>({0, 2, 0});
+  ball->SetRadius(2);
+  const auto body = ball->gameObject->AddComponent<Rigidbody>();
+  body->continuous = true;
+  for (int i = 0; i < 50; ++i) {
+    body->SetVelocity({20, -5, 0});
+    Step();
+  }
+  EXPECT_GT(body->Position().x, 15);
+}
+
 TEST_F(Bodies, DontStumbleOverTheSeamsOfAMesh) {
   auto* mesh = new Mesh;
   for (int i = 0; i < 40; ++i) {
