@@ -12,6 +12,7 @@
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
@@ -36,6 +37,12 @@ struct Serpent : GreatFight {
   bool WakeUp() {
     serpent->Announce();
     return RunUntil([&] { return bool(serpent->CurrentPart()); }, 30);
+  }
+  /// Looking there, with its joints behind it.
+  void Put(Vector3 place, Vector3 towards) {
+    const Vector3 way = SpatialMath::Flatten(towards - place).Normalized();
+    for (std::size_t i = 0; i < serpent->allSegments.size(); ++i)
+      serpent->allSegments[i]->transform->SetPosition(place - way * std::min(4.f * i, 20.f));
   }
   int EnemiesLeft() { return static_cast<int>(Object::FindObjectsOfType<FlyingAgent>().size()); }
   void Hurt(float points) {
@@ -170,6 +177,33 @@ TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
   EXPECT_TRUE(RunUntil([&] { return serpent->CurrentPart() == serpent->wallHitPart; }, 4));
   EXPECT_GT(serpent->CurrentHealth(), 0);
   EXPECT_EQ(serpent->phase, 1);
+}
+
+/// Its loop ends low, where the sand rises around the hall.
+TEST_F(Serpent, FliesItsLoopPastRibsAndOverSlopes) {
+  ASSERT_TRUE(WakeUp());
+  const struct {
+    Vector3 from, player;
+  } cases[] = {{{-32, 11, 0}, {-6, 9, 45}}, {{-35, 11, 10}, {9, 9, 50}}, {{26, 11, 6}, {51, 9, 12}}};
+  for (const auto& c : cases) {
+    player->motor->SetPosition(c.player);
+    Put(c.from, c.player);
+    BeginPart(*serpent, "Cruise");
+    EXPECT_FALSE(RunUntil([&] { return serpent->State() != TetherState::Cruise; }, 6)) << c.from.x;
+  }
+}
+
+/// The rim of the sand is a hand high.
+TEST_F(Serpent, RunsOverWhatLiesFlatOnTheGround) {
+  ASSERT_TRUE(WakeUp());
+  Hurt(1000);
+  ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
+  const Vector3 start(0, 10.7f, -55);
+  player->motor->SetPosition({0, 0.2f, 10});
+  Put(start, start + Vector3::Right);
+  BeginPart(*serpent, "Dash");
+  RunUntil([&] { return serpent->State() != TetherState::Dash; }, 4);
+  EXPECT_GT(Vector3::Distance(serpent->transform->Position(), start), 30);
 }
 
 TEST_F(Serpent, IsProtectedByWhatHangsOnEachOfItsJoints) {

@@ -189,10 +189,13 @@ void TetherEnemy::StepDash() {
 }
 
 bool TetherEnemy::HasRunIntoSomething() const {
-  constexpr float kWidth = 3, kSteepest = 0.5f;  // floors don't count
-  const Vector3 way = SpatialMath::Flatten(body_->Velocity()).Normalized();
+  constexpr float kWidth = 3, kSteepest = 0.5f;  // floors don't count,
+  constexpr float kAbove = 1;                    // and it slides over their edges
+  constexpr float kRuns = 6;                     // metres a second
+  const Vector3 way = SpatialMath::Flatten(body_->Velocity());
+  if (way.Magnitude() < kRuns) return false;
   const auto hit =
-      Physics::SphereCast(transform->Position(), kWidth, way,
+      Physics::SphereCast(transform->Position() + Vector3::Up * kAbove, kWidth, way,
                           rootSegment->WorldRadius() * wallProbeFactor, 1 << Layer::Solid);
   return hit && hit.normal.y < kSteepest;
 }
@@ -239,7 +242,7 @@ void TetherEnemy::FollowPath(const TetherPath& path) {
   // It mustn't jump over a point.
   if (way.Magnitude() < std::max(0.5f, cruiseSpeed * Time::fixedDeltaTime)) ++waypointIndex_;
   isPushed_ = true;
-  body_->SetVelocity(way.Normalized() * cruiseSpeed);
+  body_->SetVelocity(Around(way).Normalized() * cruiseSpeed);
 }
 
 void TetherEnemy::StayNear(const TetherPath& path) {
