@@ -308,8 +308,9 @@ Vector3 WeaponController::BeforeWalls() const {
   if (!ownerBody) return muzzle;
   constexpr float kThick = 0.3f;  // metres
   const Vector3 body = ownerBody->GetAimTransform()->Position();
+  const LayerMask inTheWay = kSolidLayers | (isPlayer_ ? 0 : 1 << Layer::Player);
   const bool isBarred = Physics::CheckSphere(muzzle, kThick, kSolidLayers) ||
-                        Physics::Linecast(body, muzzle, kSolidLayers);
+                        Physics::Linecast(body, muzzle, inTheWay);
   return isBarred ? body : muzzle;
 }
 

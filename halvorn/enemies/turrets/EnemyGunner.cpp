@@ -33,6 +33,14 @@ void EnemyGunner::Start() {
 bool EnemyGunner::IsCharging() const { return chargeUntil_ > Time::time; }
 bool EnemyGunner::IsArmed() const { return weapon && !weapon->HasNoItem(); }
 
+/// From where the barrel's line passes the pivot: who stands beside a long barrel would be behind
+/// its muzzle, and it would tremble before whoever is close to that.
+static Vector3 WayFromPivot(const EnemyGunner& gunner, Vector3 wayFromMuzzle) {
+  const Vector3 barrel = gunner.muzzle->Position() - gunner.pivot->transform->Position();
+  const Vector3 ahead = gunner.muzzle->Forward();
+  return wayFromMuzzle + ahead * Vector3::Dot(barrel, ahead);
+}
+
 void EnemyGunner::FixedUpdate() {
   aligned_ = false;
   if (!tracker_ || !tracker_->target) {
@@ -47,7 +55,10 @@ void EnemyGunner::FixedUpdate() {
   }
 
   const Vector3 way = WayToMeet(tracker_->TargetPoint() - muzzle->Position());
-  if (pivot) Aim(aimCone != 0 ? WithinCone(way) : way);
+  if (pivot) {
+    const Vector3 aim = WayFromPivot(*this, way);
+    Aim(aimCone != 0 ? WithinCone(aim) : aim);
+  }
   if (weapon) TryToFire(way.Magnitude());
 }
 

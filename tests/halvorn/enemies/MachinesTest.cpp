@@ -444,6 +444,11 @@ TEST_F(Machines, AMarksmanAimsWithALineThatAWallKeepsOff) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Machines, AMarksmanHitsWhoStandsBesideItsBarrel) {
+  Meet("enemies/marksman/marksman", {0, 0, 1.7f});
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
 TEST_F(Machines, AMarksmanFoldsUpThatLosesHimInItsVolley) {
   const auto gunner = Meet<EnemyGunner>("enemies/marksman/marksman", {0, 0, 40});
   const Transform& head = *gunner->pivot->transform;
