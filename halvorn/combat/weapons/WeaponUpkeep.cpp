@@ -89,8 +89,9 @@ void WeaponController::ReadButton() {
   const bool isHeld = InputService::GetButton(fireActionName) || scriptTriggerHeld;
   if (isHeld) HoldTrigger();
   if (const auto cloak = CloakField::Current(); cloak && isHeld) cloak->DropCloak();
-  // He may also have let go of it behind a page.
-  if (InputService::GetButtonUp(fireActionName) || (wasHeld && !isHeld)) ReleaseTrigger();
+  // He may also have let go of it behind a page, or of a button on that page.
+  const bool wasPulled = wasHeld || InputService::GetButtonDown(fireActionName);
+  if (wasPulled && (InputService::GetButtonUp(fireActionName) || !isHeld)) ReleaseTrigger();
 }
 
 constexpr float kEarly = 0.25f;  // seconds; see below

@@ -39,6 +39,21 @@ TEST_F(HeldTrigger, WaitsWhileTimeStands) {
   EXPECT_EQ(hand->ammo, 4);
 }
 
+TEST_F(HeldTrigger, ThrowsNothingWhenAClickClosesAPage) {
+  const auto hand = Take("weapons/stork");
+  PauseController::Instance()->AddPauser(player);
+  InputEvents::SetAction("Fire1");
+  world.Run(0.1f);
+  InputEvents::SetAction("Fire1", 0);
+  PauseController::Instance()->RemovePauser(player);
+  world.Run(0.1f);
+  EXPECT_EQ(hand->ammo, 5);
+  InputEvents::SetAction("Fire1");
+  InputEvents::SetAction("Fire1", 0);
+  world.Run(0.1f);
+  EXPECT_EQ(hand->ammo, 4) << "a click within a frame is one";
+}
+
 TEST_F(HeldTrigger, KeepsBackWhatItHoldsWhenHisHandsAreNeeded) {
   const auto hand = Take("weapons/stork");
   const struct {
