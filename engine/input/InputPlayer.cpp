@@ -162,12 +162,12 @@ void InputPlayer::Update() {
         float& part = !binding->element.isAxis                ? sum.keys
                       : map->kind == ControllerKind::Joystick ? sum.sticks
                                                               : sum.mouse;
-        // A key that went down and up again in this frame counts as held for it.
-        const bool isTap = state.pressed && !state.IsHeld() && !binding->element.isAxis;
-        const float value = isTap ? 1 : state.value;
+        // What went down and up again in this frame counts as held for it.
+        const bool isTap = state.pressed && !state.IsHeld();
+        const float value = isTap && !binding->element.isAxis ? 1 : state.value;
         part += backwards ? -value : value;
         if (backwards) continue;
-        sum.held |= state.IsHeld();
+        sum.held |= state.IsHeld() || isTap;
         sum.pressed |= state.pressed;
         sum.heldOn |= state.IsHeld() && !state.pressed;
       }
@@ -185,10 +185,10 @@ void InputPlayer::Update() {
     state.value = (std::abs(keys) > std::abs(sticks) ? keys : sticks) + state.way + state.simulated;
 
     const bool wasHeld = state.held;
-    state.held = sum.held || state.simulated > 0;
+    state.held = sum.held || state.simulated > 0 || state.simulatedTap;
     const bool heldOn = sum.heldOn || (state.simulated > 0 && !state.simulatedTap);
     state.pressed = (!wasHeld && state.held) || (!heldOn && (sum.pressed || state.simulatedTap));
-    state.released = (wasHeld || state.pressed) && !state.held;
+    state.released = wasHeld && !state.held;
     state.simulatedTap = false;
     if (state.pressed) state.pressTime = Time::unscaledTime;
   }

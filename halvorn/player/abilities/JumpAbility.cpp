@@ -3,6 +3,7 @@
 #include "engine/animation/AnimationClip.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/core/InputService.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -47,7 +48,7 @@ void JumpAbility::Update() {
   if (!InputManager::GetButton(InputActionId::Jump)) pressIsSpent_ = false;
   if (InputManager::GetButtonDown(InputActionId::Jump)) {
     if (!hub_->LedgeClimb.TryActivate()) hub_->AirJump.TryActivate();
-  } else if (InputManager::GetButtonUp(InputActionId::Jump)) {
+  } else if (!InputService::GetButton("Jump")) {  // a page that opens can't swallow this answer
     hub_->AirJump.TryDeactivate();
   }
   ApplyAirDamping();

@@ -86,7 +86,9 @@ TEST_F(InputTest, SeesTapsThatAreShorterThanAFrame) {
   InputEvents::Press(KeyCode::Mouse0);
   InputEvents::Release(KeyCode::Mouse0);
   world.Step();
-  EXPECT_EQ(Edges("Fire"), "down up ");
+  EXPECT_EQ(Edges("Fire"), "down held ");
+  world.Step();
+  EXPECT_EQ(Edges("Fire"), "up ");
   InputEvents::Press(KeyCode::A);
   InputEvents::Release(KeyCode::A);
   world.Step();

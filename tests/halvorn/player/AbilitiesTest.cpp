@@ -45,6 +45,16 @@ TEST_F(Abilities, JumpsOnceMoreInTheAirWithEachLanding) {
   }
 }
 
+TEST_F(Abilities, JumpsOnceForATapWithinALongFrame) {
+  for (int tap = 0; tap < 2; ++tap) {
+    InputEvents::Press(KeyCode::Space);
+    InputEvents::Release(KeyCode::Space);
+    world.Step(1 / 25.f);
+    EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1) << "two steps of physics are one press";
+    EXPECT_NEAR(Highest(1.5f), 1.3f, 0.1f);
+  }
+}
+
 TEST_F(Abilities, JumpsFromTheEdgeAsFromTheGround) {
   Box({0, 3, 0}, {20, 6, 6});
   player->motor->SetPosition({0, 6.1f, 0});
