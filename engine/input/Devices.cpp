@@ -192,7 +192,8 @@ void TellOfHands(const SDL_Event& event) {
       MoveMouse(event.motion);
       break;
     case SDL_MOUSEWHEEL:
-      InputEvents::TurnWheel(event.wheel.preciseY);
+      // Whole notches: a touchpad tells of fractions, and each would be a step in a list.
+      InputEvents::TurnWheel(static_cast<float>(event.wheel.y));
       break;
     case SDL_CONTROLLERBUTTONDOWN:
     case SDL_CONTROLLERBUTTONUP:

@@ -271,10 +271,10 @@ TEST_F(Menu, AKeyDoesOneThing) {
   Choose("Jump");
   InputEvents::Press(KeyCode::Mouse3);
   world.Run(0.5f);
-  EXPECT_EQ(shownFor("Jump"), "F · MOUSE BUTTON 4") << "there is room for two";
+  EXPECT_EQ(shownFor("Jump"), "F · MOUSE 4") << "there is room for two";
   Choose("Jump");
   Press(KeyCode::F);
-  EXPECT_EQ(shownFor("Jump"), "MOUSE BUTTON 4") << "pressed again, it goes";
+  EXPECT_EQ(shownFor("Jump"), "MOUSE 4") << "pressed again, it goes";
   Choose("MoveY+");
   Press(KeyCode::T);
   Choose("MoveY+");
