@@ -45,7 +45,9 @@ void BeamWeaponEffect::Begin(Ref<WeaponController> controller) {
 }
 
 void BeamWeaponEffect::LateUpdate() {
-  if (!controller_ || !weapon_ || controller_->HeldWeapon() != weapon_) return Destroy(gameObject);
+  const bool leavesHand = weapon_ && !weapon_->beamFollowsViewModel;
+  if (!controller_ || !weapon_ || (!leavesHand && controller_->HeldWeapon() != weapon_))
+    return Destroy(gameObject);
   if (Time::timeScale == 0) return;
   if (age_ == 0 || weapon_->beamFollowsViewModel) {
     const auto [muzzle, rotation] = controller_->Aim();
@@ -76,7 +78,7 @@ void BeamWeaponEffect::ShowEnd(Vector3 end) {
   const auto effect = ObjectPool::SpawnAt(endEffectPrefab, end, transform->Rotation());
   const auto sinks = effect->GetComponentsInChildren<ProjectileSourceSink>();
   for (ProjectileSourceSink& sink : Alive(sinks))
-    sink.SetSource(controller_->ownerBody, controller_->HeldWeapon());
+    sink.SetSource(controller_->ownerBody, weapon_);
 }
 
 void BeamWeaponEffect::DrawTexture(float length) {
@@ -90,7 +92,7 @@ void BeamWeaponEffect::DrawTexture(float length) {
 // ---- What it meets -----------------------------------------------------------------------------
 
 float BeamWeaponEffect::Sweep() {
-  const float range = controller_->HeldWeapon()->beamRange;
+  const float range = weapon_->beamRange;
   const auto root = controller_->transform->Root();
   const auto hits =
       Physics::RaycastAll(transform->Position(), transform->Forward(), range, kHurt | kStops);
@@ -118,7 +120,7 @@ void BeamWeaponEffect::Burn(const RaycastHit& wall) {
 }
 
 void BeamWeaponEffect::Strike(const RaycastHit& hit) {
-  WeaponItem& weapon = *controller_->HeldWeapon();
+  WeaponItem& weapon = *weapon_;
   const auto player = PlayerCharacter::Instance();
   const bool isPlayer = player && hit.transform->Root() == player->transform->Root();
   if (isPlayer != hurtsPlayerOnly) return;

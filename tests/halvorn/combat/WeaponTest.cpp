@@ -229,6 +229,19 @@ TEST_F(Weapon, PoursABeamWhileItsTriggerIsHeld) {
   EXPECT_FALSE(Object::FindObjectOfType<BeamWeaponEffect>());
 }
 
+TEST_F(Weapon, LeavesABeamWhereItWasFiredWhateverTheHandHolds) {
+  item->projectilePrefab = GameObject::CreatePrefab("Beam");
+  item->projectilePrefab->AddComponent<BeamWeaponEffect>()->lifetime = 2;
+  item->beam = true;
+  hand->Equip(item);
+  Fire(0.02f);
+  hand->Equip(nullptr);
+  world.Run(1.5f);
+  EXPECT_TRUE(Object::FindObjectOfType<BeamWeaponEffect>());
+  world.Run(1);
+  EXPECT_FALSE(Object::FindObjectOfType<BeamWeaponEffect>());
+}
+
 TEST_F(Weapon, GoesOnWithoutProjectileOrOwner) {
   LogCapture log;
   item->projectilePrefab = nullptr;
