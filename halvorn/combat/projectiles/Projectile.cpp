@@ -305,29 +305,28 @@ void Projectile::Update() {
   if (!body_) Fly(seconds);
 }
 
-/// Or it would fill the picture of who has just fired it, or whom it flies at. On his weapon it
-/// swells until it leaves.
+/// Or it would fill the picture of who has just fired it, or whom it flies at.
 void Projectile::Grow() {
+  const bool isMachines = !body_ && owner_ && !owner_->isPlayerBody;
+  if (flight_.isGrown && !isMachines) return;
+  float size = flight_.isGrown ? 1 : Ripen();
+  // Half as wide as single things may be, as many fly at once.
+  if (isMachines) size = Mathf::Min(size, Looks::MostSizeAt(transform->Position()) / (4 * radius));
+  transform->SetLocalScale(flight_.scale * size);
+}
+
+/// The part of its size that it has by now. On his weapon it swells until it leaves.
+float Projectile::Ripen() {
   constexpr float kTime = 0.15f, kRipe = 0.4f;  // seconds; of its size
-  if (flight_.isGrown) {
-    if (body_ || !owner_ || owner_->isPlayerBody) return;
-    // Half as wide as single things may be, as many fly at once.
-    const float most = Looks::MostSizeAt(transform->Position()) / (4 * radius);
-    return transform->SetLocalScale(flight_.scale * Mathf::Min(most, 1.f));
-  }
-  const auto grow = [this](float from, float to, float part) {
-    transform->SetLocalScale(flight_.scale * Mathf::Lerp(from, to, part));
-  };
   if (!weapon_->detachOnRamp) {
-    grow(kBirthSize, 1, flight_.age / kTime);
     flight_.isGrown = flight_.age >= kTime;
-  } else if (!flight_.rampStarted) {
-    grow(kBirthSize, kRipe, flight_.rampTime / Mathf::Max(weapon_->rampDelay, kTime));
-  } else {
-    const float time = kTime + weapon_->rampDuration;
-    grow(kRipe, 1, flight_.rampTime / time);
-    flight_.isGrown = flight_.rampTime >= time;
+    return Mathf::Lerp(kBirthSize, 1, flight_.age / kTime);
   }
+  if (!flight_.rampStarted)
+    return Mathf::Lerp(kBirthSize, kRipe, flight_.rampTime / Mathf::Max(weapon_->rampDelay, kTime));
+  const float time = kTime + weapon_->rampDuration;
+  flight_.isGrown = flight_.rampTime >= time;
+  return Mathf::Lerp(kRipe, 1, flight_.rampTime / time);
 }
 
 void Projectile::UpdateSpeed(float seconds) {
@@ -442,6 +441,7 @@ void Projectile::Fly(float seconds) {
         break;
       case After::Bounces:
         way = flight_.velocity;
+        place += hit.normal * kAbove;  // or it would touch a body once more, and hurt it
         break;
       case After::Stops:
         flight_.velocity = Vector3::ProjectOnPlane(flight_.velocity, hit.normal);

@@ -155,6 +155,7 @@ class Projectile : public Behaviour {
   Vector3 AimPoint() const;
   Ref<Transform> FindTarget() const;
   void Grow();
+  float Ripen();
   void UpdateSpeed(float seconds);
   void LeaveHand();
   void Spiral(float seconds);

@@ -166,6 +166,19 @@ TEST_F(Shot, BouncesOffWallsAsOftenAsItMay) {
   }
 }
 
+/// Also a living thing that it touches as it turns.
+TEST_F(Shot, HurtsNobodyWhoThrowsItBack) {
+  const auto shield = Target({0, 2, 10}, 10, Layer::Actor);
+  shield->gameObject->AddComponent<BounceSurface>();
+  for (const float turn : {-20.f, -13.f, -5.f, 0.f, 6.f, 11.f, 17.f}) {
+    shield->transform->SetEulerAngles({0, turn, 0});
+    const auto shot = Launch({0, 2, 0});
+    world.Run(0.3f);
+    EXPECT_LT(shot->Velocity().z, 0) << turn;
+  }
+  EXPECT_EQ(shield->health, 10);
+}
+
 TEST_F(Shot, BouncesToAndFroBetweenTheWallsOfOneRoom) {
   auto* walls = new Mesh;
   for (const float z : {-1.f, 20.f})
