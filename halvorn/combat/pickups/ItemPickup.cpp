@@ -20,6 +20,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -141,7 +142,7 @@ void ItemPickup::Respawn() {
   if (const auto renderer = GetComponentInChildren<Renderer>()) renderer->SetEnabled(true);
   gameObject->SetActive(true);
   if (audioSource_ && respawnSound) {
-    audioSource_->pitch = pitchByTimeScale ? Time::timeScale : 1;
+    audioSource_->pitch = pitchByTimeScale ? TimeScaleUtility::SoundPace() : 1;
     audioSource_->PlayOneShot(respawnSound);
   }
   taken_ = false;

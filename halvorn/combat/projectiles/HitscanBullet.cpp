@@ -5,7 +5,6 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 
-#include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Physics.h"
@@ -23,6 +22,7 @@
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -124,7 +124,7 @@ void HitscanBullet::ShowImpact() {
   if (Looks::Chance().value() < chanceEffectProbability) show(chanceEffect);
   show(impactEffectC);
   if (impactSounds.empty() || !audioSource_) return;
-  audioSource_->pitch = Looks::Chance().Range(pitchMin, pitchMax) * Time::timeScale;
+  audioSource_->pitch = Looks::Chance().Range(pitchMin, pitchMax) * TimeScaleUtility::SoundPace();
   audioSource_->Stop();
   audioSource_->clip =
       impactSounds[Looks::Chance().Range(0, static_cast<int>(impactSounds.size()))];

@@ -20,6 +20,7 @@
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -112,7 +113,8 @@ int WeaponShooter::FireSeed() { return Random::Range(0, 100); }
 void WeaponShooter::PlayFireSound() {
   const auto speaker = CachedAudioSource();
   if (!speaker) return;
-  speaker->pitch = Looks::Chance().Range(fireSoundPitch.x, fireSoundPitch.y) * Time::timeScale;
+  speaker->pitch =
+      Looks::Chance().Range(fireSoundPitch.x, fireSoundPitch.y) * TimeScaleUtility::SoundPace();
   speaker->clip = fireSound;
   speaker->Play();
 }

@@ -9,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -50,7 +51,7 @@ void BreakableObject::PlaySound() {
   if (!source_ || breakSounds.empty()) return;
   source_->rolloffMode = AudioRolloffMode::Linear;
   source_->clip = breakSounds[Looks::Chance().Range(0, breakSounds.size())];
-  source_->pitch = Looks::Chance().Range(pitchMin, pitchMax) * Time::timeScale;
+  source_->pitch = Looks::Chance().Range(pitchMin, pitchMax) * TimeScaleUtility::SoundPace();
   source_->Play();
 }
 

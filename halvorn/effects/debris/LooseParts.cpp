@@ -10,6 +10,7 @@
 #include "halvorn/effects/debris/Debris.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -58,7 +59,7 @@ void SettlingDebris::OnCollisionEnter(const Collision& contact) {
   if (body_)
     body_->AddRelativeTorque(chance.rotation().EulerAngles() * turn, ForceMode::Acceleration);
   if (!source_ || impactSounds.empty()) return;
-  source_->pitch = Time::timeScale;
+  source_->pitch = TimeScaleUtility::SoundPace();
   source_->PlayOneShot(impactSounds[chance.Range(0, impactSounds.size())]);
 }
 

@@ -1,9 +1,9 @@
 #include "halvorn/effects/triggers/RandomPitchAudio.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
-#include "engine/base/Time.h"
 
 namespace halvorn {
 
@@ -14,7 +14,7 @@ void RandomPitchAudio::PlayOneShot(Ref<AudioSource> source,
   const Ref<AudioClip> clip = clips[random.Range(0, clips.size())];
   if (!clip) return;
   const float pitch = pitchRange == Vector2(1, 1) ? 1 : random.Range(pitchRange.x, pitchRange.y);
-  source->pitch = pitch * Time::timeScale;
+  source->pitch = pitch * TimeScaleUtility::SoundPace();
   source->PlayOneShot(clip);
 }
 

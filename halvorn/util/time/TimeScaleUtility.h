@@ -31,6 +31,8 @@ class TimeScaleUtility {
   /// The length of a step in ordinary ones, by the game's clock: less than 1 in slow motion, as
   /// there are more of them on the same way.
   static float StepShare() { return Time::fixedDeltaTime / 0.02f; }
+  /// The pitch of what is heard now: lower in slow motion, but small speakers play nothing deeper.
+  static float SoundPace() { return Time::timeScale < 0.5f ? 0.5f : Time::timeScale; }
   /// The length of this frame for the hands, which no slow motion slows; 0 while time stands still.
   static float HandDelta() { return Time::timeScale > 0 ? Time::deltaTime / Time::timeScale : 0; }
 

@@ -8,6 +8,7 @@
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/Looks.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -52,7 +53,7 @@ void FirstPersonWeaponShooter::ApplyRecoil() {
 
 void FirstPersonWeaponShooter::DryFire() {
   if (const auto speaker = CachedAudioSource()) {
-    speaker->pitch = Time::timeScale;
+    speaker->pitch = TimeScaleUtility::SoundPace();
     speaker->PlayOneShot(dryFireSound);
   }
   SetNextFireTime(1e7f);
