@@ -2,6 +2,7 @@
 
 #include "engine/base/Random.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/ProjectileParts.h"
@@ -183,6 +184,24 @@ TEST_F(ShotParts, AFlockLiftsWhoFiresItAtHisFeet) {
   }
   EXPECT_GT(highest, 1);
   EXPECT_LT(highest, 3);
+}
+
+/// Somebody who is hit looks right along it.
+TEST(ShotLine, StaysALineCloseToTheEye) {
+  World world;
+  world.Create<Camera>()->gameObject->tag = "MainCamera";
+  const auto shot = world.Create("Shot");
+  const auto widthAfter = [&](Vector3 from, Vector3 to) {
+    shot->transform->SetPosition(from);
+    const auto line = world.Spawn("enemies/line", from);
+    line->transform->SetParent(shot->transform, true);
+    shot->transform->SetPosition(to);
+    world.Step();
+    return line->GetComponent<LineRenderer>()->endWidth;
+  };
+  const Vector3 near(0.3f, -0.2f, 0.4f), far(0, 0, 20);
+  EXPECT_LT(widthAfter(far, near), 0.02f);
+  EXPECT_GT(widthAfter(near, far), 0.2f);
 }
 
 }  // namespace
