@@ -123,9 +123,7 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   Enter(Stage::Delay);
   timer_ = -early;
   PrepareLine();
-  pauseGame              ? ApplyPausedLayout()
-  : MenuPage::IsAtRoot() ? ApplyNormalLayout()
-                         : ApplyAlternateLayout();
+  pauseGame ? ApplyPausedLayout() : ApplyPlayingLayout();
   SetOpenness(anchor_ == before ? openness_ : 0);  // elsewhere it grows anew
   if (!pauseGame) return;
   pausesGame_ = true;
@@ -151,6 +149,7 @@ void OverlayCaptionPanel::Update() {
   if (!sequence && queued_) ShowOverlay(std::exchange(queued_, {}), false, false);
   if (sequence) {
     MoveNoise();
+    FollowPages();
     FollowDevice();
     ReadInput();
   }
@@ -203,6 +202,15 @@ void OverlayCaptionPanel::MoveNoise() {
   noiseTimer_ = 0;
   noiseImage->uvRect.x = looks_.Range(0.f, 1.f);
   noiseImage->uvRect.y = looks_.Range(0.f, 1.f);
+}
+
+/// A page opens or closes while somebody speaks.
+void OverlayCaptionPanel::FollowPages() {
+  const auto& left = MenuPage::IsAtRoot() ? alternateAnchor : normalAnchor;
+  if (!anchor_ || anchor_ != left || stage_ == Stage::Closing) return;
+  ApplyPlayingLayout();
+  SetOpenness(openness_);
+  SetAlpha(mainGroup, 0);  // it comes in anew
 }
 
 /// Lines name keys, or the buttons of a controller.
@@ -405,6 +413,10 @@ void OverlayCaptionPanel::ApplyAlternateLayout() {
   SetAlpha(pausedGroup, 0);
   ApplyAnchor(alternateAnchor);
   if (captionPanel) captionPanel->RestorePosition();
+}
+
+void OverlayCaptionPanel::ApplyPlayingLayout() {
+  MenuPage::IsAtRoot() ? ApplyNormalLayout() : ApplyAlternateLayout();
 }
 
 void OverlayCaptionPanel::FollowLayout() {

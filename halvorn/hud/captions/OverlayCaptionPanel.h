@@ -117,6 +117,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool IsHurried(const CaptionLine& line) const;
   void ShowWholeLine();
   void MoveNoise();
+  void FollowPages();
   void FollowDevice();
   void Enter(Stage stage);
   void PrepareLine();
@@ -128,6 +129,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool MayGoOn(const CaptionLine& line) const;
   void Close();
   void SetOpenness(float openness);
+  void ApplyPlayingLayout();
   void ApplyAnchor(Ref<RectTransform> anchor);
   float HeightFor(const CaptionSequence& told, float width) const;
   Vector2 SizeFor(const CaptionSequence& told, float widest) const;

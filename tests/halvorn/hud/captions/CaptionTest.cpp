@@ -7,6 +7,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/menus/pages/MenuPage.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -133,6 +134,19 @@ TEST_F(Told, ShowsNothingOfTheNextOneBeforeItsTime) {
   EXPECT_EQ(Keys(), 1);
   EXPECT_EQ(panel->mainGroup->Alpha(), 0);
   world.Run(0.5f);
+  EXPECT_EQ(panel->mainGroup->Alpha(), 1);
+}
+
+TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
+  const auto page = world.Create<MenuPage>();
+  const auto isAbove = [&] { return panel->panel->AnchorMin().y == 1; };
+  page->Open();
+  tracker->Show(told, false, false);
+  world.Run(1);
+  EXPECT_TRUE(isAbove());
+  page->Close();
+  world.Run(0.5f);
+  EXPECT_FALSE(isAbove());
   EXPECT_EQ(panel->mainGroup->Alpha(), 1);
 }
 
