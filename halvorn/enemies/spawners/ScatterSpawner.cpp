@@ -16,7 +16,7 @@
 namespace halvorn {
 
 DESCRIBE(ScatterSpawner, FIELDS(interval, nearDistance, randomRotation, prefab, spawnPoints, count,
-                                active, foresight))
+                                onFloor, active, foresight))
 
 void ScatterSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3); }
 
@@ -37,7 +37,13 @@ void ScatterSpawner::Scatter() const {
   auto spots = spawnPoints;
   std::erase_if(spots, [](const auto& spot) { return !spot; });
   ListUtility::Shuffle(spots);
-  for (int i = 0; i < std::min<int>(count, spots.size()); ++i) SpawnAt(spots[i]->Position());
+  int left = count;
+  for (const auto& spot : spots) {
+    if (left == 0) break;
+    const Vector3 place = spot->Position();
+    if (!onFloor) SpawnAt(place);
+    if (!onFloor || SpawnOnFloor(place)) --left;
+  }
   if (foresight >= 0) SpawnBeforePlayer();
 }
 
@@ -51,16 +57,23 @@ void ScatterSpawner::SpawnAt(Vector3 place) const {
         GetComponentInParent<StunnableBody>();  // or nobody knows whose lightning it was
 }
 
+bool ScatterSpawner::SpawnOnFloor(Vector3 place) const {
+  constexpr float kDeepest = 4;  // metres from knee height
+  const RaycastHit floor =
+      Physics::Raycast(place + Vector3::Up, Vector3::Down, kDeepest, kSolidLayers);
+  if (floor) SpawnAt(floor.point);
+  return bool(floor);
+}
+
 void ScatterSpawner::SpawnBeforePlayer() const {
-  constexpr float kStep = 1, kDeepest = 4;  // metres
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   Vector3 way = player.motor->Velocity() * foresight;
   way.y = 0;
-  const Vector3 feet = player.transform->Position() + Vector3::Up * kStep;
+  const Vector3 feet = player.transform->Position();
   for (const Vector3 place : {feet + way, feet})  // there may be a wall or an abyss before him
-    if (!Physics::Linecast(feet, place, kSolidLayers))
-      if (const RaycastHit floor = Physics::Raycast(place, Vector3::Down, kDeepest, kSolidLayers))
-        return SpawnAt(floor.point);
+    if (!Physics::Linecast(feet + Vector3::Up, place + Vector3::Up, kSolidLayers) &&
+        SpawnOnFloor(place))
+      return;
 }
 
 }  // namespace halvorn

@@ -15,7 +15,8 @@ class ScatterSpawner : public StunPart {
   bool randomRotation = false;
   Ref<GameObject> prefab;
   std::vector<Ref<Transform>> spawnPoints;
-  int count = 0;  ///< each time; one at most for each spot
+  int count = 0;         ///< each time; one at most for each spot
+  bool onFloor = false;  ///< below a spot; where there is none nothing appears
   bool active = true;
   float foresight = -1;  ///< seconds ahead of him that one more appears; below 0 for none
 
@@ -26,6 +27,7 @@ class ScatterSpawner : public StunPart {
  private:
   void Scatter() const;
   void SpawnAt(Vector3 place) const;
+  bool SpawnOnFloor(Vector3 place) const;
   void SpawnBeforePlayer() const;
 
   float timer_ = 0;

@@ -133,6 +133,12 @@ TEST_F(Traps, AScatterSpawnerUsesEachSpotOnceAtATime) {
   const auto crates = [] { return Object::FindObjectsOfType<DamageableBody>().size(); };
   Until([&] { return crates() > 0; });
   EXPECT_EQ(crates(), 5);
+
+  spawner->onFloor = true;
+  for (int i = 0; i < 3; ++i)  // beside the floor
+    spawner->spawnPoints[i]->SetPosition({i * 3.f, 0, 109});
+  Until([&] { return crates() > 5; });
+  EXPECT_EQ(crates(), 7);
 }
 
 }  // namespace
