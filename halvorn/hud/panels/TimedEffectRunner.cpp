@@ -1,8 +1,10 @@
 #include "halvorn/hud/panels/TimedEffectRunner.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Text.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -18,10 +20,11 @@ Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, float seconds)
   panel->ShowRunningOut();
   panel->SetIcon(item->Icon());
   panel->SetNameText(item->Label());
-  for (const float whole = seconds; seconds > 0; --seconds) {
-    panel->SetLabelText(Text(std::round(seconds * 10) / 10, " s"));
+  for (float whole = seconds, told = 0; seconds > 0; seconds -= Time::deltaTime) {
+    if (const float left = std::ceil(seconds); std::exchange(told, left) != left)
+      panel->SetLabelText(Text(left, " s"));
     panel->SetProgress(seconds / whole);
-    co_await Seconds(1);
+    co_await NextFrame();
   }
   Destroy(panel->gameObject);
 }
