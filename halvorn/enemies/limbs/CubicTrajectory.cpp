@@ -138,12 +138,15 @@ void CubicTrajectory::Slide() {
 }
 
 void CubicTrajectory::Sway() {
-  const Vector2 amplitudes = swayA ? owner->swayAmplitudesA : owner->swayAmplitudesB;
-  swayTime_ += Time::fixedDeltaTime;
+  constexpr float kBlend = 3;  // share of the way to the other amplitudes in a second
+  const float dt = Time::fixedDeltaTime;
+  const Vector2 goal = swayA ? owner->swayAmplitudesA : owner->swayAmplitudesB;
+  swayAmplitudes_ = swayAmplitudes_ + (goal - swayAmplitudes_) * std::min(kBlend * dt, 1.f);
+  swayTime_ += dt;
   const float turns = swayTime_ / std::max(owner->swayPeriod, 0.01f) + swayPhase;
   const float bent = 0.5f - 0.5f * std::cos(turns * 2 * Mathf::kPi);
-  nodes[1]->SetLocalEulerAngles(restEulerAngles_[1] + Vector3::Forward * (bent * amplitudes.x));
-  nodes[2]->SetLocalEulerAngles(restEulerAngles_[2] + Vector3::Forward * (bent * amplitudes.y));
+  nodes[1]->SetLocalEulerAngles(restEulerAngles_[1] + Vector3::Forward * (bent * swayAmplitudes_.x));
+  nodes[2]->SetLocalEulerAngles(restEulerAngles_[2] + Vector3::Forward * (bent * swayAmplitudes_.y));
 }
 
 }  // namespace halvorn

@@ -64,6 +64,7 @@ class CubicTrajectory : public Behaviour {
   Vector4 coefficientsX_, coefficientsY_, coefficientsZ_;
   float coefficientTime_ = -1;  ///< game time at which they were worked out
   float moveDuration_ = 0, moveElapsed_ = 0, swayTime_ = 0;
+  Vector2 swayAmplitudes_;  ///< degrees, now
   bool movingToPoints_ = false;
 
   TYPE(CubicTrajectory, Behaviour)
