@@ -123,6 +123,7 @@ void WayIn::FixedUpdate() {
   const bool isOutside = player && player->runMode && player->outOfPlay;
   if (std::exchange(isOutside_, isOutside) != isOutside) isOutside ? Leave() : Arrive();
   if (carrying_) Carry();
+  if (player) player->motor->legsRest = carrying_ && isOutside;  // or he would miss the door
 }
 
 void WayIn::Leave() {

@@ -205,10 +205,12 @@ void FirstPersonMotor::UpdateMotor() {
   throttle_ = VectorMath::DeadZone3(throttle_, 0.0001f);
 }
 
+Vector2 FirstPersonMotor::Legs() { return legsRest ? Vector2::Zero : Hub()->MoveInput.Get(); }
+
 void FirstPersonMotor::UpdateThrottleWalk() {
   UpdateSlopeFactor();
   const float control = grounded_ ? 1 : airFactor;
-  const Vector2 input = Hub()->MoveInput.Get();
+  const Vector2 input = Legs();
   const float forward = input.y > 0 ? input.y : input.y * backwardFactor;
   const Vector3 push = Vector3::Forward * forward + Vector3::Right * input.x;
   throttle_ += transform->TransformDirection(push) *
@@ -222,7 +224,7 @@ void FirstPersonMotor::UpdateThrottleWalk() {
 
 void FirstPersonMotor::UpdateThrottleFree() {
   auto& hub = dynamic_cast<PlayerEventHub&>(*Hub());
-  const Vector2 input = hub.MoveInput.Get();
+  const Vector2 input = Legs();
   const float push = acceleration * 0.1f;
   throttle_ += hub.LookDirection.Get() * (push * input.y) + transform->Right() * (push * input.x);
   const float kept = 1 / (1 + Time::timeScale * damping);

@@ -34,6 +34,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float downhillFactor = 1;      ///< 1 stands for 1.2 divided by the slope
   bool freeFly = false;          ///< fly where the eye looks
   bool held = false;             ///< something else moves the body
+  bool legsRest = false;         ///< something carries him, whatever keys he presses
   float airDamping = 0;          ///< in place of `damping` in the air; 0 for the same
 
   // Jumping.
@@ -120,6 +121,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void FixedMove();
   virtual void SmoothMove();
   virtual void UpdateCollisions();
+  Vector2 Legs();  ///< where they would go
   virtual void UpdateSlopeFactor();
   virtual void UpdatePlatformMove();
   virtual void DeflectDownForce();

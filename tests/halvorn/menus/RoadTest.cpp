@@ -173,12 +173,15 @@ TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
   LeaveBase();
   const auto speed = [] { return Player().motor->Velocity().Magnitude(); };
   Vector3 last = Player().motor->Velocity();
-  float sharpest = 0;
-  for (int i = 0; i < 2400 && !IsInLevel(); ++i) {
+  float sharpest = 0, time = 0;
+  InputEvents::Press(KeyCode::A);  // it doesn't lead him astray
+  for (; time < 40 && !IsInLevel(); time += 1 / 60.f) {
     world.Step();
     sharpest = Mathf::Max(sharpest, Vector3::Distance(last, Player().motor->Velocity()));
     last = Player().motor->Velocity();
   }
+  InputEvents::Release(KeyCode::A);
+  EXPECT_LT(time, 8);
   EXPECT_LT(sharpest, 10) << "metres a second, round a corner";
   float before = speed(), hardest = 0;
   EXPECT_GT(before, 5) << "metres a second";
