@@ -13,6 +13,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -105,7 +106,8 @@ std::optional<Vector3> HomingPhysicsObject::WayBack() {
 }
 
 void HomingPhysicsObject::Chase(Vector3 way) {
-  heading_ = Vector3::RotateTowards(heading_, way, turnRate * Mathf::kDeg2Rad, turnRate);
+  const float turn = turnRate * TimeScaleUtility::StepShare();  // as wide in slow motion
+  heading_ = Vector3::RotateTowards(heading_, way, turn * Mathf::kDeg2Rad, turn);
   heading_.Normalize();
   const float gain = accelerationTime > 0 ? Time::fixedDeltaTime / accelerationTime : 1;
   speed_ = std::min(speed_ + gain * maxSpeed, maxSpeed);
