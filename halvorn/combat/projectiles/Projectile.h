@@ -175,6 +175,7 @@ class Projectile : public Behaviour {
   void Stick(const Touch& touch);
   Struck Strike(const Touch& touch);
   Struck Hurt(const Touch& touch);
+  bool HurtThing(const Touch& touch) const;
   void HurtPlayer(StunnableBody& player, const Touch& touch) const;
   bool EndsAt(const Touch& touch) const;
   After Judge(const Touch& touch, Struck struck, Grip grip);

@@ -281,7 +281,7 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   const bool holds = actor && owner_ && owner_->isPlayerBody && (!body || !body->IsIntact());
   if (holds && !SoundEngine::IsPlaying(kArmourEvent, &touch.object))  // once for a volley
     SoundEventManager::PostEvent(kArmourEvent, &touch.object);        // he should aim elsewhere
-  if (!body) return Struck::Thing;
+  if (!body) return HurtThing(touch) ? Struck::HurtBody : Struck::Thing;
   const bool isGone = body->IsBroken() && body->destroyRootOnBreak;  // with this frame
   if (isGone) return Struck::Unmeant;  // the rest of a volley flies on to who is behind
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
@@ -289,6 +289,15 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
     Log::Info(Text("Hits ", body->Name(), " with ", Damage()), this);
   body->TakeHit(Damage(), touch.point, touch.normal, weapon_);
   return Struck::HurtBody;
+}
+
+/// What breaks, but is no machine's and no prop's body.
+bool Projectile::HurtThing(const Touch& touch) const {
+  const auto health = touch.object.GetComponentInParent<HealthComponent>();
+  return health && health->ApplyDamage({.amount = Damage(),
+                                        .instigator = owner_ ? owner_->transform : transform,
+                                        .source = transform,
+                                        .cause = weapon_});
 }
 
 void Projectile::HurtPlayer(StunnableBody& player, const Touch& touch) const {

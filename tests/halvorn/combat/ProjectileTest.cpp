@@ -143,6 +143,14 @@ TEST_F(Shot, HurtsWhatItHitsAndSparesItsOwner) {
   EXPECT_EQ(target->health, 4) << "a shot outlives who fired it";
 }
 
+TEST_F(Shot, SetsOffWhatOnlyHasHitPoints) {
+  const auto squib = world.Spawn("range/squib", {0, 2, 10});
+  squib->GetComponent<Rigidbody>()->SetKinematic(true);
+  Launch({0, 2, 0});
+  world.Run(0.6f);
+  EXPECT_FALSE(squib);
+}
+
 TEST_F(Shot, GoesOnWhenItsTargetDiesOfIt) {
   LogCapture log;
   const auto first = Target({0, 2, 10}, 1), second = Target({0, 2, 20}, 10);
