@@ -14,6 +14,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/Selectable.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
@@ -220,6 +221,9 @@ void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
          showWholeSecondRow ? countOf(kit.containerItems) : kit.containerCount);
     show(thirdRowIcons.at(i), kit.heldItems, i, countOf(kit.heldItems));
   }
+  const auto pocket = PlayerCharacter::Instance()->slotContainer;
+  if (available_ && pocket && !pocket->IsHoldingNothing())  // bought just now, it comes along
+    ShowThing(*secondRowIcons.front(), pocket->heldItem);
   itemsGroup->SetAlpha(available_);
   featuredIcon->gameObject->SetActive(available_);
   if (available_) ShowThing(*featuredIcon, kit.movementModifier);

@@ -16,6 +16,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
@@ -193,6 +194,10 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   base.Tap(KeyCode::Escape);
   base.world.Run(0.5f);
   EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
+
+  const auto kits = CollectionViewer::Instance();
+  base.Open(kits);
+  EXPECT_EQ(kits->secondRowIcons.front()->label->text, "Pigeon") << "goes with whoever he will be";
 }
 
 TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
