@@ -231,6 +231,23 @@ void StunnableBody::StayInReach() {
 
 // ---- Sleep -------------------------------------------------------------------------------------
 
+/// Into the player's room, or to a door of it.
+static bool LeadsToPlayer(const NavNode& node) {
+  const auto& passages = LevelManager::Instance()->passageDevices;
+  return node.owner == PlayerCharacter::Instance()->GetCurrentRoom() ||
+         (node.device && std::count(passages.begin(), passages.end(), node.device));
+}
+
+/// In the player's room, or next door where he may see it. The rooms' own lists don't know who has
+/// flown in since.
+static bool IsAwakeAt(Transform& place) {
+  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
+  return room->ContainsTransform(&place) ||
+         std::ranges::any_of(room->neighbours, [&](const Ref<Room>& its) {
+           return its && !its->dormant && its->ContainsTransform(&place);
+         });
+}
+
 void StunnableBody::FixedUpdate() {
   appearFraction = std::min(appearFraction + Time::fixedDeltaTime * appearRate, 1.f);
   if (isStunned && stunEndTime_ != 0 && !heldDown_ && Time::time > stunEndTime_) EndStun();
@@ -238,19 +255,13 @@ void StunnableBody::FixedUpdate() {
 
   if (CheatCommands::bodiesFrozen || !flyingAgent) return;
   const auto player = PlayerCharacter::Instance();
+  if (!player || !player->HasCurrentRoom()) return;
   const auto next = flyingAgent->FirstTarget();
-  if (!player || !player->HasCurrentRoom() || !next) return;
-  if (isAsleep && IsWorthWaking(*next))
+  if (!isAsleep) {
+    if (next && MaySleep(*next) && !IsAwakeAt(*transform)) Sleep();
+  } else if (IsAwakeAt(*transform) || (next && IsWorthWaking(*next))) {
     Wake();
-  else if (!isAsleep && MaySleep(*next))
-    Sleep();
-}
-
-/// Into the player's room, or to a door of it.
-static bool LeadsToPlayer(const NavNode& node) {
-  const auto& passages = LevelManager::Instance()->passageDevices;
-  return node.owner == PlayerCharacter::Instance()->GetCurrentRoom() ||
-         (node.device && std::count(passages.begin(), passages.end(), node.device));
+  }
 }
 
 bool StunnableBody::IsWorthWaking(const NavNode& next) const {
@@ -260,17 +271,7 @@ bool StunnableBody::IsWorthWaking(const NavNode& next) const {
 }
 
 bool StunnableBody::MaySleep(const NavNode& next) const {
-  if (!next.owner || LeadsToPlayer(next)) return false;
-  // Who has appeared beside him may still want to go where it was before.
-  if (PlayerCharacter::Instance()->IsInCurrentArea(gameObject)) return false;
-  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
-  const auto holdsIt = [&](const Room& its) {
-    return std::count(its.bodies.begin(), its.bodies.end(), Ref<const StunnableBody>(this)) > 0;
-  };
-  if (holdsIt(*room)) return false;
-  for (const Room& neighbour : Alive(room->neighbours))
-    if (!neighbour.dormant && holdsIt(neighbour)) return false;
-  return !IsNearPassage();
+  return next.owner && !LeadsToPlayer(next) && !IsNearPassage();
 }
 
 bool StunnableBody::IsNearPassage() const {

@@ -40,7 +40,6 @@ void LevelManager::UpdateRoomActivation() {
   currentArea = player->currentArea;
   const auto director = LookAtDirector::Instance();
   if (!director) return;
-  director->FindMatching();
 
   const Ref<Room> here = player->GetCurrentRoom();
   if (here && here->dormant) here->Activate();
@@ -70,6 +69,7 @@ void LevelManager::UpdateRoomActivation() {
     if (Vector3::Distance(way.transform->Position(), player->transform->Position()) <
         GameSettings::Instance()->useRangeMax)
       for (Room& room : Alive(way.rooms)) room.Activate();
+  director->FindMatching();  // of those that have just fallen asleep, too
 }
 
 // ---- Bodies ------------------------------------------------------------------------------------

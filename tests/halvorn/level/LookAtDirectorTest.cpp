@@ -24,6 +24,7 @@ class SleepingTraveller : public Arena {
   SleepingTraveller() {
     here->neighbours = {next};
     next->bodies = {body};
+    next->dormant = true;
     body->tracker = body->gameObject->AddComponent<TargetTracker>();
     body->tracker->target = player->gameObject;
     body->flyingAgent = body->gameObject->AddComponent<FlyingAgent>();
@@ -49,4 +50,23 @@ TEST_F(SleepingTraveller, StaysWhereItIsWithoutATarget) {
   body->tracker->ClearTarget();
   world.Run(1);
   EXPECT_EQ(body->transform->Position().x, 60);
+}
+
+/// It has flown there since the rooms counted who is in them.
+TEST_F(SleepingTraveller, IsAwakeWhereThePlayerMaySeeIt) {
+  const auto far = AddRoom(400);
+  body->flyingAgent->path.front()->owner = far;
+  next->bodies.clear();
+  player->currentArea = here;
+  next->dormant = false;
+  body->isAsleep = false;
+  world.Run(0.1f);
+  EXPECT_FALSE(body->isAsleep);
+  next->dormant = true;
+  world.Run(0.1f);
+  EXPECT_TRUE(body->isAsleep);
+  body->flyingAgent->path.clear();
+  next->dormant = false;
+  world.Run(0.1f);
+  EXPECT_FALSE(body->isAsleep);
 }
