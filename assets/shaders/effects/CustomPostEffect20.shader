@@ -7,7 +7,7 @@ uniform float offset = 0, seconds = 0;
 
 #pass
 void main() {
-  vec2 grain = floor(gl_FragCoord.xy / max(size, 1));
+  vec2 grain = floor(gl_FragCoord.xy / max(size * mainTextureTexel.w / 720, 1));
   float beat = floor(seconds * speed * 12) * 0.37 + offset;
   float noise = fract(sin(dot(grain, vec2(hashX, hashY)) * 0.001 + beat) * hashScale);
   vec3 color = PictureAt(uv + (noise - 0.5) * slip * Share());

@@ -261,7 +261,7 @@ class CustomPostEffect19 : public PostProcessEffectSettings {
 class CustomPostEffect20 : public PostProcessEffectSettings {
  public:
   FloatParameter hashX = 127.1f, hashScale = 43758.5f, hashY = 311.7f;
-  FloatParameter size = 1.f;       ///< of a grain, in pixels
+  FloatParameter size = 1.f;       ///< of a grain, in pixels of a picture 720 high
   FloatParameter slip = 0.02f;     ///< of the picture's size; how far it carries the picture along
   FloatParameter strength = 0.5f;  ///< of the grain
   FloatParameter amount = 1.f, speed = 1.f, paleness = 1.f;
