@@ -12,6 +12,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 
@@ -31,14 +32,15 @@ void RigidbodyFollower::Start() {
   }
   PlayerCharacter::StationEntered.AddListener(Bind<&RigidbodyFollower::Recall>(this));
   PlayerCharacter::LevelStarted.AddListener(Bind<&RigidbodyFollower::Release>(this));
+  const auto level = LevelManager::Instance();
+  if (level && level->timeRunning) Release();  // it comes late
 }
 
 void RigidbodyFollower::Release() {
   awake_ = attached_ = false;
   waitingToWake_ = true;
   timer_ = -1;
-  transform->SetLocalPosition(Vector3::Zero);
-  transform->SetLocalRotation(Quaternion::Identity);
+  if (anchor_) transform->SetPositionAndRotation(anchor_->Position(), anchor_->Rotation());
 }
 
 void RigidbodyFollower::Recall() {

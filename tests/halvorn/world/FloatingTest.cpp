@@ -32,8 +32,11 @@ TEST_F(Floating, ACompanionTrailsBehindAndIsOnlyKnockedOut) {
   world.Step();
   body->TakeDamage(5);
   EXPECT_EQ(body->health, 3) << "it sleeps";
+  world.Run(2.5f);
+  EXPECT_TRUE(companion->IsAwake()) << "the level has begun before it came";
 
   PlayerCharacter::LevelStarted.Raise();
+  EXPECT_FALSE(companion->IsAwake());
   world.Run(2.5f);
   EXPECT_TRUE(companion->IsAwake());
   anchor->transform->SetPosition({0, 3, 30});
