@@ -67,6 +67,7 @@ void ParticleConstraintSpawner::FixedUpdate() {
 }
 
 Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
+  constexpr float kClear = 4;  // metres; or it would come up right in him
   const auto player = PlayerCharacter::Instance();
   const auto room = player->GetCurrentRoom();
   Ref<Transform> nearest;
@@ -75,7 +76,7 @@ Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
   for (const ActorSpawnPoint& point : Alive(room->actorSpawnPoints)) {
     const float distance =
         Vector3::Distance(point.transform->Position(), player->transform->Position());
-    if (distance >= least) continue;
+    if (distance < kClear || distance >= least) continue;
     least = distance;
     nearest = point.transform;
   }
