@@ -204,8 +204,15 @@ void FlyingAgent::PruneMembers() {
   if (path.empty()) return;
   const auto next = path.front();
   const float near = path.size() > 1 ? kReached : kArrived;
-  if (!next || Vector3::Distance(next->transform->Position(), transform->Position()) < near)
+  if (!next || Vector3::Distance(next->transform->Position(), transform->Position()) < near ||
+      IsTaken(next->transform->Position()))
     path.erase(path.begin());
+}
+
+/// Another machine hovers there, and it has come as near as it gets.
+bool FlyingAgent::IsTaken(Vector3 place) const {
+  return Vector3::Distance(place, transform->Position()) < probeDistance + kReached &&
+         Physics::CheckSphere(place, kArrived, 1 << Layer::Actor);
 }
 
 /// The same way, or one past what stands in it.

@@ -106,6 +106,7 @@ class FlyingAgent : public StunPart {
   bool IsLost() const;
   void FindPath(Vector3 destination);
   bool IsPathBlocked(Vector3 from, Vector3 to) const;
+  bool IsTaken(Vector3 place) const;
   Vector3 GoRound(Vector3 way, bool onPath);
 
   void Hover();

@@ -239,6 +239,7 @@ TEST_F(Machines, ADartFindsItsWayRoundAWall) {
     last = node;
   }
   Box({0, 10, 15}, {40, 40, 2});
+  Meet("enemies/lantern/lantern", places[1]);  // it hovers right on its way
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {3, 3, 28});
   world.Run(1);
   EXPECT_EQ(dart->Mode(), FlyingMode::Idle);
