@@ -19,7 +19,6 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/ModuleIdentity.h"
-#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -74,8 +73,8 @@ std::optional<Definition> FindMachine(const ItemRoster& roster, const std::strin
        {&roster.actorListA, &roster.actorListB, &roster.actorListC, &roster.mountActorList})
     for (ModuleIdentity& machine : Alive(*list)) {
       if (!machine.actorBody || machine.actorBody->GetNameKey() != key) continue;
-      const auto view = machine.GetComponent<MapIconView>();
-      return Definition{machine.GetDisplayName(), view ? view->iconTexture : nullptr};
+      const Ref<Sprite> icon = machine.actorBody->icon;
+      return Definition{machine.GetDisplayName(), icon ? icon->texture : nullptr};
     }
   return FindThing(roster, key);
 }
