@@ -102,6 +102,10 @@ TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
   world.Run(0.3f);
   Release("Jump");
   EXPECT_NEAR(dash().z, level, 0.3f);
+  player->SetRigState("Aloft");  // he who is faster up there, too
+  player->motor->SetPosition({0, 15, 0});
+  world.Run(1);
+  EXPECT_NEAR(dash().z, level, 0.3f);
   world.Run(1.5f);
   InputEvents::SetAction("MoveX", -1);
   world.Step();
