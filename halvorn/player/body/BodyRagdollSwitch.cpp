@@ -5,6 +5,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
@@ -32,7 +33,8 @@ void BodyRagdollSwitch::Start() {
   bodyAnimator_ = GetComponent<FirstPersonBodyAnimator>();
   eye_ = transform->Root()->GetComponentInChildren<FirstPersonCameraRig>();
   for (const auto& body : GetComponentsInChildren<Rigidbody>())
-    parts_.push_back({body, body->transform->LocalPosition(), body->transform->LocalRotation()});
+    parts_.push_back({body, body->gameObject->AddComponent<SmoothMotion>(),
+                      body->transform->LocalPosition(), body->transform->LocalRotation()});
   colliders_ = GetComponentsInChildren<Collider>();
   std::erase_if(colliders_, [](auto& it) { return it->gameObject->layer == Layer::PlayerBody; });
   if (!parts_.empty() && !colliders_.empty() && animator_ && bodyAnimator_)
@@ -49,6 +51,7 @@ void BodyRagdollSwitch::SetRagdoll(bool on) {
   for (const Part& part : parts_) {
     if (!part.body) continue;
     part.body->SetKinematic(!on);
+    part.glide->SetEnabled(on);
     if (on) continue;
     part.body->transform->SetLocalPosition(part.position);
     part.body->transform->SetLocalRotation(part.rotation);

@@ -9,6 +9,7 @@
 namespace engine {
 class Animator;
 class Rigidbody;
+class SmoothMotion;
 }  // namespace engine
 
 namespace halvorn {
@@ -41,7 +42,8 @@ class BodyRagdollSwitch : public Behaviour {
 
   struct Part {
     Ref<Rigidbody> body;
-    Vector3 position;  ///< local, as he stands
+    Ref<SmoothMotion> glide;  ///< on while it falls, in fixed steps
+    Vector3 position;         ///< local, as he stands
     Quaternion rotation;
   };
   std::vector<Part> parts_;

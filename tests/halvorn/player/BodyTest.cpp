@@ -1,5 +1,6 @@
 #include "engine/animation/Animator.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -106,6 +107,11 @@ TEST_F(OwnBody, KeepsItsEyeWhereItWasAsItDies) {
 
 TEST_F(OwnBody, FallsOnWhereItRan) {
   const auto& eye = player->cameraRig->transform;
+  const auto hips = Limb("Hips");
+  const auto seen = [&] {  // from his eye
+    const Matrix4x4 back = hips->GetComponent<SmoothMotion>()->Back();
+    return back.MultiplyPoint3x4(hips->Position()) - eye->Position();
+  };
   for (const int rate : {60, 144}) {
     player->motor->SetPosition({0, 0.1f, 0});
     world.Run(0.5f);
@@ -114,9 +120,10 @@ TEST_F(OwnBody, FallsOnWhereItRan) {
     player->damageHandler->Die();
     InputEvents::SetAction("MoveY", 0);
     for (int frame = 0; frame < 0.3f * rate; ++frame) {
-      const Vector3 place = eye->Position();
+      const Vector3 place = eye->Position(), below = seen();
       const Quaternion look = eye->Rotation();
       world.Step(1.f / rate);
+      EXPECT_LT(Vector3::Distance(seen(), below) * rate, 7) << rate << ", " << frame;
       EXPECT_NEAR(Vector3::Distance(eye->Position(), place) * rate, 7, 4) << rate << ", " << frame;
       EXPECT_LT(Quaternion::Angle(eye->Rotation(), look) * rate, 250) << rate << ", " << frame;
     }
