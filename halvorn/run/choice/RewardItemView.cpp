@@ -64,13 +64,15 @@ void RewardItemView::Update() {
   FadeAtRim();
 }
 
-/// It goes out before the map's upper rim would cut it.
+/// It goes out before the map's upper or lower rim would cut it.
 void RewardItemView::FadeAtRim() {
   const auto map = GetComponentInParent<RectMask>();
   if (!group || !map) return;
   const auto rim = RectTransform::Of(*map)->WorldCorners();
   const auto own = RectTransform::Of(*this)->WorldCorners();
-  const float room = Vector3::Dot(rim[1] - transform->Position(), (rim[1] - rim[0]).Normalized());
+  const Vector3 height = rim[1] - rim[0], place = transform->Position() - rim[0];
+  const float above = Vector3::Dot(place, height.Normalized());
+  const float room = Mathf::Min(above, height.Magnitude() - above);
   const float radius = (own[2] - own[1]).Magnitude() / 2;
   constexpr float kFade = 0.5f;  // of its radius
   group->SetAlpha((room / radius - 1) / kFade);
