@@ -50,6 +50,12 @@ void FlyingAgent::Awake() {
   animator_ = GetComponentInChildren<Animator>();
 }
 
+/// All that is part of it comes back as it wakes, those too.
+void FlyingAgent::OnEnable() {
+  ClearRetargetRequest();
+  HideSigns();
+}
+
 /// Whoever is stunned has to wait anew, and falls limp.
 void FlyingAgent::OnDisable() {
   if (rotationDriver_) rotationDriver_->SetEnabled(false);

@@ -89,7 +89,7 @@ class FlyingAgent : public StunPart {
 
  protected:
   void Awake() override;
-  void OnEnable() override { ClearRetargetRequest(); }
+  void OnEnable() override;
   void OnDisable() override;
   void Start() override;
   void FixedUpdate() override;
@@ -131,7 +131,7 @@ class FlyingAgent : public StunPart {
   float nextHoverPickAt_ = 0;
 
   static inline Static<float> nextTurnAt_;  ///< they charge one after the other
-  float chargesArmedAt_ = 0;  ///< 0 while it hasn't thought of it
+  float chargesArmedAt_ = 0;                ///< 0 while it hasn't thought of it
   float chargeWaitUntil_ = 0, chargeUntil_ = 0, nextChargeAllowedAt_ = 0;
   Vector3 chargeDirection_;
   bool hasCrashed_ = false;  ///< in its last charge

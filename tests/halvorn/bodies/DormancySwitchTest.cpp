@@ -63,8 +63,10 @@ TEST(DormancySwitch, BringsBackNothingThatWasGone) {
     const char* prefab;
     const char* child;
   };
-  for (const auto& [prefab, child] :
-       {Case{"devices/stand", "Offer"}, {"props/key", "Thing"}, {"enemies/lid/lid", "Warning"}}) {
+  for (const auto& [prefab, child] : {Case{"devices/stand", "Offer"},
+                                      {"props/key", "Thing"},
+                                      {"enemies/lid/lid", "Warning"},
+                                      {"enemies/dart/dart", "Rush"}}) {
     const auto thing = world.Spawn(prefab);
     const auto part = thing->transform->Find(child)->gameObject;
     part->SetActive(false);
