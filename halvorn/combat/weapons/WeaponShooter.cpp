@@ -123,8 +123,10 @@ void WeaponShooter::SpawnProjectiles() {
   if (!projectilePrefab) return;
   if (onFire.IsAlive()) onFire();
   Vector3 position = FirePosition();
-  if (SceneObjectUtility::IsLineBlocked(transform->Position(), position))
-    position = transform->Position();  // its muzzle is in a wall
+  const RaycastHit player = Physics::Linecast(transform->Position(), position, 1 << Layer::Player);
+  if (SceneObjectUtility::IsLineBlocked(transform->Position(), position) ||
+      (player && player.collider->transform->Root() != CachedRoot()))
+    position = transform->Position();  // its muzzle is in a wall, or past him
   fireRotation_ = FireRotation();
   const int seed = FireSeed();
   const Ref<Transform> source = rootIsSource ? CachedRoot() : transform;

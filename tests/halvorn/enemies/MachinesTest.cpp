@@ -445,9 +445,16 @@ TEST_F(Machines, AMarksmanAimsWithALineThatAWallKeepsOff) {
   EXPECT_FALSE(IsHurt());
 }
 
-TEST_F(Machines, AMarksmanHitsWhoStandsBesideItsBarrel) {
-  Meet("enemies/marksman/marksman", {0, 0, 1.7f});
-  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+TEST_F(Machines, HitWhoStandsBesideTheirBarrels) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const auto& [name, distance] :
+       {std::pair("enemies/marksman/marksman", 1.7f), {"enemies/sweeper/sweeper", 1.4f}}) {
+    const auto machine = Meet(name, {0, 0, distance});
+    EXPECT_LT(Until([&] { return IsHurt(); }), 10) << name;
+    Object::Destroy(machine->gameObject);
+    world.Run(1);
+    Heal();
+  }
 }
 
 TEST_F(Machines, AMarksmanFoldsUpThatLosesHimInItsVolley) {
