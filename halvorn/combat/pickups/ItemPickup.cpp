@@ -8,7 +8,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
-#include "engine/physics/Collider.h"
+#include "engine/physics/Collision.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/TimerScheduler.h"
@@ -74,10 +74,31 @@ void ItemPickup::Animate() {
 void ItemPickup::Tick() {
   Animate();
   if (IsDone()) return Remove();
-  if (!taken_ && body_ && body_->IsSleeping() && !body_->IsKinematic()) SetSolid(false);
+  if (!taken_ && body_) Settle();
 }
 
-/// What lies still needs no physics.
+void ItemPickup::OnCollisionStay(const Collision& touch) {
+  if (touch.contacts.empty() || touch.contacts[0].normal.y < 0.5f) return;
+  ground_ = touch.collider;
+  groundPlace_ = ground_->transform->Position();
+}
+
+/// What lies still needs no physics, until the crate under it breaks or is carried off. One that
+/// only sleeps with its room will be there again.
+void ItemPickup::Settle() {
+  constexpr float kMoved = 0.02f;  // metres
+  if (!body_->IsKinematic()) {
+    if (!body_->IsSleeping()) return;
+    hasGround_ = bool(ground_);
+    SetSolid(false);
+  } else if (hasGround_ &&
+             (!ground_ ||
+              Vector3::Distance(ground_->transform->Position(), groundPlace_) > kMoved)) {
+    hasGround_ = false;
+    SetSolid(true);
+  }
+}
+
 void ItemPickup::SetSolid(bool solid) {
   body_->SetKinematic(!solid);
   const auto colliders = GetComponentsInChildren<Collider>();

@@ -17,7 +17,7 @@ namespace halvorn {
 class PlayerCharacter;
 
 /// Lies about and is taken by touching it; a subclass says what that does. One with a Rigidbody is
-/// thrown out first, and stays where it comes to rest. Its first collider notices who touches it.
+/// thrown out first, and stays where it comes to rest until what it lies on goes. Its first collider notices who touches it.
 class ItemPickup : public Behaviour {
  public:
   std::vector<std::string> recipientTags;  ///< who may take it; the player if there are none
@@ -54,6 +54,7 @@ class ItemPickup : public Behaviour {
   void OnTriggerEnter(Collider& other) override;
   void OnTriggerStay(Collider& other) override { OnTriggerEnter(other); }  ///< he may need it later
   void OnTriggerExit(Collider& other) override;
+  void OnCollisionStay(const Collision& touch) override;
 
   virtual void Animate();
   virtual void Tick();
@@ -68,11 +69,15 @@ class ItemPickup : public Behaviour {
   void PlayTakenSound() const;
 
  private:
+  void Settle();
   void SetSolid(bool solid);
   void ShowMessage(const std::string& message) const;
   void ShowTaken(const PlayerCharacter& recipient) const;
 
   Ref<Rigidbody> body_;
+  Ref<Collider> ground_;  ///< on which it has come to lie
+  Vector3 groundPlace_;
+  bool hasGround_ = false;
   Ref<AudioSource> audioSource_;
   Vector3 spawnPosition_, spawnScale_;
   float phase_ = 0;

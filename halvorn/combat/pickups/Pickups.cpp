@@ -121,6 +121,8 @@ void SlowMotionPickup::Respawn() {
 
 bool TimedEffectPickup::TryGive(PlayerCharacter& recipient) {
   if (effectTimer_.IsValid()) return false;
+  for (const auto& other : FindObjectsOfType<TimedEffectPickup>(true))
+    if (other->effect == effect) other->holder_ = {};  // it would end this one early
   holder_ = &recipient;
   recipient.hub->Broadcast(effect, true);
   TimerScheduler::Schedule(respawnTime, Bind<&TimedEffectPickup::End>(this), &effectTimer_);

@@ -1,6 +1,7 @@
 #include "halvorn/combat/pickups/Pickups.h"
 
 #include "engine/graphics/Camera.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -149,6 +150,33 @@ TEST_F(Pickups, SettleWhereTheyFall) {
   player->motor->SetPosition(place);
   world.Run(0.2f);
   EXPECT_GT(player->damageHandler->health, 5);
+}
+
+TEST_F(Pickups, FallOnWhenWhatTheyLieOnBreaks) {
+  const auto crate = world.Spawn("props/crate", {0, 0.6f, 20});
+  const auto drop = world.Spawn("props/drop", {0, 2.5f, 20});
+  world.Run(5);
+  EXPECT_GT(drop->transform->Position().y, 1.2f);
+  crate->GetComponent<DamageableBody>()->Kill();
+  world.Run(3);
+  EXPECT_LT(drop->transform->Position().y, 0.4f);
+}
+
+TEST_F(Pickups, LastAsLongAsTheSecondOne) {
+  for (const float z : {20, 40}) world.Spawn("props/feather", {0, 0, z});
+  const auto speed = [this] {
+    const float from = Position().z;
+    Walk(1);
+    return Position().z - from;
+  };
+  const float plain = speed();
+  GoTo(20);
+  world.Run(8);
+  GoTo(40);
+  world.Run(6);
+  EXPECT_GT(speed(), plain * 1.3f) << "the first has run out by now";
+  world.Run(6);
+  EXPECT_LT(speed(), plain * 1.2f);
 }
 
 }  // namespace
