@@ -69,6 +69,7 @@ void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
 void HudPopup::ShowTextured(Ref<WorldItem> item) {
   if (item->IsGreatMachine()) return Log::Error("Great machines announce themselves", item.Get());
   if (IsFighting(first.target)) return;
+  first.target = {};
   if (item_ != item) Begin(first, HealthOf(*item));
   item_ = item;
   first.lastHit = Time::time;
@@ -85,16 +86,14 @@ void HudPopup::Title(const WorldItem* item) {
 
 void HudPopup::Update() {
   if (Time::timeScale == 0) return;
-  if (item_ && Time::time > first.lastHit + itemTimeout) item_ = {};
-  if (const auto level = LevelManager::Instance(); level && level->IsLevelOver()) {
-    item_ = {};  // also who still stands: the board is shown next
-    first.target = second.target = {};
-  }
+  if (item_ && Time::time > first.lastHit + itemTimeout) Forget();
+  if (const auto level = LevelManager::Instance(); level && level->IsLevelOver()) Forget();
   const bool isVisible = IsVisible();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));
   if (replaced) replaced->SetAlpha(1 - group->Alpha());
-  if (!isVisible) return;
+  isWatched_ |= isVisible;
+  if (!isVisible) return ShowBeaten();
   if (!IsFighting(first.target) && IsFighting(second.target)) {  // who is left has the upper bar
     std::swap(first.target, second.target);
     Begin(first, 0);
@@ -112,10 +111,26 @@ void HudPopup::Update() {
   ShowHealth();
 }
 
+/// Nobody is shown any more, though he may still stand.
+void HudPopup::Forget() {
+  item_ = {};
+  first.target = second.target = {};
+  isWatched_ = false;
+}
+
+/// The last blow takes all that was left, while the panel fades.
+void HudPopup::ShowBeaten() {
+  if (!isWatched_ || group->Alpha() == 0) return;
+  UpdateBar(first, 0);
+  if (first.target) ShowHealth();
+}
+
 /// Once the bars have filled.
 void HudPopup::ShowHealth() {
   const bool isShown = !item_ && elapsed_ > fadeDuration + fillDuration;
-  const int health = isShown ? std::max(static_cast<int>(first.target->CurrentHealth()), 0) : -1;
+  const float left = isShown ? first.target->CurrentHealth() : 0;
+  const int least = left > 0;  // whoever fights on has something left
+  const int health = isShown ? std::max(static_cast<int>(left), least) : -1;
   const int before = std::exchange(shownHealth_, health);
   if (before == health) return;
   healthText->text =

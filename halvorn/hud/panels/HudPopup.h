@@ -65,10 +65,13 @@ class HudPopup : public Behaviour {
   void UpdateBar(Bar& bar, float fraction);
   void MoveTrail(Bar& bar, float now) const;
   void ShowHealth();
+  void ShowBeaten();
+  void Forget();
 
   Ref<WorldItem> item_;
   float elapsed_ = 0;  ///< seconds since it came
   bool isHeard_ = false;
+  bool isWatched_ = false;  ///< whose bar was seen last wasn't forgotten before his end
   int shownHealth_ = -1;
   Color normalColour_;
 

@@ -4,11 +4,12 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/HudValueBar.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
@@ -16,6 +17,7 @@
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -122,6 +124,21 @@ TEST_F(Hud, HealthLeavesATrail) {
   health->health = 0.1f;
   world.Step();
   EXPECT_EQ(bar->number->text, "5") << "he lives";
+}
+
+TEST_F(Hud, TheLastBlowEmptiesTheBarOfAThing) {
+  const HudPopup& popup = *hud->popup;
+  const auto horn = world.Spawn("props/horn", {0, 0, 20})->GetComponentInChildren<WorldItem>();
+  const auto body = horn->contentBodies.at(0);
+  body->TakeDamage(body->maxHealth * 0.4f);
+  world.Run(1);
+  EXPECT_NEAR(popup.first.bar->LocalScale().x, 0.6f, 0.01f);
+  EXPECT_EQ(popup.group->Alpha(), 1);
+  body->TakeDamage(body->maxHealth);
+  world.Run(0.1f);
+  EXPECT_EQ(popup.first.bar->LocalScale().x, 0);
+  world.Run(0.5f);
+  EXPECT_EQ(popup.group->Alpha(), 0);
 }
 
 TEST_F(Hud, WeaponsShowWhatIsLeft) {
