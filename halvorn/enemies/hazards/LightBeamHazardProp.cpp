@@ -69,6 +69,7 @@ void LightBeamHazardProp::FixedUpdate() {
   }
   const bool isShut = state_ == State::Detecting || state_ == State::Closing;
   timer_ += Time::fixedDeltaTime * (isShut ? ActorTuning::Haste() : 1);
+  if (isShut || state_ == State::Idle) Straighten();
   switch (state_) {
     case State::Idle:
       turnSpeed_ = 0;
@@ -145,6 +146,14 @@ void LightBeamHazardProp::Waver(float most) const {
   const float at = timer_ * noiseFrequency;
   head->SetLocalEulerAngles(
       {(1 - 2 * Mathf::PerlinNoise(at, 0)) * most, (1 - 2 * Mathf::PerlinNoise(0, at)) * most, 0});
+}
+
+/// Stunned or fled from as it wavered, it would leap there when it next opens.
+void LightBeamHazardProp::Straighten() const {
+  constexpr float kSpeed = 30;  // degrees a second
+  if (head)
+    head->SetLocalRotation(Quaternion::RotateTowards(head->LocalRotation(), Quaternion::Identity,
+                                                     kSpeed * Time::fixedDeltaTime));
 }
 
 void LightBeamHazardProp::SetOpen(bool open) {

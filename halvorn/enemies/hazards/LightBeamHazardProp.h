@@ -74,6 +74,7 @@ class LightBeamHazardProp : public StunPart {
   void Search();
   void Burn();
   void Waver(float most) const;
+  void Straighten() const;
   void OnHit();
 
   State state_{};

@@ -1,6 +1,7 @@
 #include <map>
 
 #include "engine/base/Random.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
@@ -510,6 +511,21 @@ TEST_F(Machines, ABladeBurnsWhoStaysInItsLight) {
   EXPECT_GT(Until([&] { return blade->IsFiring(); }), 1.5f);
   EXPECT_FALSE(IsHurt());
   EXPECT_LT(Until([&] { return IsHurt(); }), 1);
+}
+
+TEST_F(Machines, ABladeStunnedAsItSearchesBeginsAnewWithoutALeap) {
+  const auto blade = Meet<LightBeamHazardProp>("enemies/blade/blade", {0, 0, 25});
+  Until([&] { return blade->searchBeam->line->enabled(); });
+  world.Run(0.6f);
+  blade->GetComponent<StunnableBody>()->StunFor(1);
+  Vector3 last = blade->head->Forward();
+  float most = 0;
+  for (int frame = 0; frame < 240; ++frame) {
+    world.Step();
+    most = std::max(most, Vector3::Angle(last, blade->head->Forward()));
+    last = blade->head->Forward();
+  }
+  EXPECT_LT(most, 2) << "degrees in a frame";
 }
 
 /// Only what lies within its discs.
