@@ -66,7 +66,8 @@ TEST(DormancySwitch, BringsBackNothingThatWasGone) {
   for (const auto& [prefab, child] : {Case{"devices/stand", "Offer"},
                                       {"props/key", "Thing"},
                                       {"enemies/lid/lid", "Warning"},
-                                      {"enemies/dart/dart", "Rush"}}) {
+                                      {"enemies/dart/dart", "Rush"},
+                                      {"enemies/thorn/thorn", "Wave"}}) {
     const auto thing = world.Spawn(prefab);
     const auto part = thing->transform->Find(child)->gameObject;
     part->SetActive(false);
