@@ -5,6 +5,8 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
@@ -29,6 +31,7 @@ void BreakableObject::OnEnable() {
     if (!piece.body) continue;
     piece.end = lifetime * Looks::Chance().Range(0.5f, 0.95f);
     piece.body->gameObject->SetActive(true);
+    SetSolid(piece, true);
     piece.body->transform->SetLocalPosition(piece.restPosition);
     piece.body->transform->SetLocalRotation(piece.restRotation);
     piece.body->SetVelocity({});
@@ -55,10 +58,27 @@ void BreakableObject::PlaySound() {
   source_->Play();
 }
 
+void BreakableObject::SetSolid(const Piece& piece, bool solid) {
+  if (const auto collider = piece.body->GetComponent<Collider>()) collider->SetEnabled(solid);
+  piece.body->SetEnabled(solid);
+  if (const auto motion = piece.body->GetComponent<SmoothMotion>()) motion->SetEnabled(solid);
+}
+
+void BreakableObject::Sink(Piece& piece) const {
+  constexpr float kTime = 1;  // seconds
+  if (!piece.body || elapsed_ < piece.end - kTime) return;
+  if (piece.body->enabled()) {
+    const auto collider = piece.body->GetComponent<Collider>();
+    piece.depth = collider ? collider->WorldBounds().Size().Magnitude() : 0;
+    SetSolid(piece, false);
+  }
+  piece.body->transform->Translate(Vector3::Down * (piece.depth * Time::deltaTime / kTime), true);
+  if (elapsed_ > piece.end) piece.body->gameObject->SetActive(false);
+}
+
 void BreakableObject::Update() {
   elapsed_ += Time::deltaTime;
-  for (const Piece& piece : pieces_)
-    if (piece.body && elapsed_ > piece.end) piece.body->gameObject->SetActive(false);
+  for (Piece& piece : pieces_) Sink(piece);
   if (elapsed_ > lifetime && (!source_ || !source_->isPlaying())) ObjectPool::End(gameObject);
 }
 

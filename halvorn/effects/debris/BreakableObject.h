@@ -15,7 +15,7 @@ class Rigidbody;
 namespace halvorn {
 
 /// What is left of something fragile: pieces that somebody has shaped, each with a body. Whenever
-/// it is switched on they stand where they belong and fly apart, and vanish one by one. For things
+/// it is switched on they stand where they belong and fly apart, and sink away one by one. For things
 /// whose own shape is enough there is Debris.
 class BreakableObject : public Behaviour {
  public:
@@ -24,7 +24,7 @@ class BreakableObject : public Behaviour {
   float upwardsModifier = 1;                ///< metres that the push comes from below
   std::vector<Ref<AudioClip>> breakSounds;  ///< one of them is heard
   float pitchMin = 0.8f, pitchMax = 1.2f;
-  float lifetime = 5;  ///< seconds; pieces vanish in its second half
+  float lifetime = 5;  ///< seconds; pieces are gone by the end of its second half
 
  protected:
   void Awake() override;
@@ -37,8 +37,11 @@ class BreakableObject : public Behaviour {
     Ref<Rigidbody> body;
     Vector3 restPosition;  ///< in its parent
     Quaternion restRotation;
-    float end = 0;  ///< seconds
+    float end = 0;    ///< seconds
+    float depth = 0;  ///< metres that it sinks before that
   };
+  static void SetSolid(const Piece& piece, bool solid);
+  void Sink(Piece& piece) const;
   void PlaySound();
 
   std::vector<Piece> pieces_;
