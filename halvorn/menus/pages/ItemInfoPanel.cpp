@@ -11,9 +11,11 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/options/EquipSlotButton.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/RunMapManager.h"
@@ -86,6 +88,15 @@ void ItemInfoPanel::OnSlotChosen() {
   isSlotChosen_ = true;
   if (slotChosen_) slotChosen_();
   Back();
+}
+
+/// Whoever wants to see what he carries takes it along.
+void ItemInfoPanel::Update() {
+  GameplayMenuPage::Update();
+  if (!IsCurrent() || InputManager::IsConsoleOpen()) return;
+  if (!InputManager::GetButtonDown(InputActionId::Equipment)) return;
+  Back();
+  if (const auto equipment = ScrollMenuScreen::Instance()) equipment->OpenPage();
 }
 
 void ItemInfoPanel::Open() {

@@ -38,6 +38,9 @@ class ItemInfoPanel : public GameplayMenuPage {
   /// What it is, in one word of the display's texts.
   static std::string_view KindOfItem(const ContentDefinition& item);
 
+ protected:
+  void Update() override;
+
  private:
   void OnSlotChosen();
   static void ShowCaptionOf(const ContentDefinition& item);

@@ -14,12 +14,14 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/PointerAction.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/UnlockedRow.h"
@@ -398,6 +400,18 @@ TEST_F(ShopDeathTest, LetsWhoeverDoesNotChooseGoAsLastTime) {
   base.Tap(KeyCode::RightArrow);
   base.Tap(KeyCode::Escape);
   EXPECT_EQ(base.Profile().currentRun.definitionId, "Bulwark");
+}
+
+TEST_F(ShopDeathTest, ShowsWhoTakesSomethingAllThatHeCarries) {
+  ShopVisit base;
+  base.BeginLevel();
+  const auto page = HudManager::Instance()->itemInfoPanel;
+  page->ShowItem(base.Item("cicada"), 1, {});
+  base.world.Run(0.5f);
+  base.Click(*page, InputActionId::Equipment);
+  base.world.Run(0.5f);
+  EXPECT_TRUE(ScrollMenuScreen::IsOpen());
+  EXPECT_TRUE(SaveManager::Run().HasEntryFor(base.Item("cicada")));
 }
 
 TEST_F(ShopDeathTest, ChangesHands) {
