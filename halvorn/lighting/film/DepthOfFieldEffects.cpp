@@ -48,6 +48,15 @@ void LensEffect::SetLens(Material& material, const Lens& lens, float blurSize) {
   material.SetFloat("size", blurSize);
 }
 
+void LensEffect::SpreadNear(Ref<RenderTexture> source, Ref<RenderTexture> near, Material& material,
+                            float reach) {
+  material.SetFloat("widens", reach > 0 ? 1 : 0);
+  if (reach <= 0) return;
+  Graphics::Blit(source, near, &material, FocusPass::kNear);
+  Blur(near, material, FocusPass::kBlur, reach);
+  material.SetTexture("nearTexture", near);
+}
+
 // ---- Discs and spots ---------------------------------------------------------------------------
 
 void BokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
@@ -60,16 +69,9 @@ void BokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTextur
   SetLens(material,
           {FocusOn(focusTarget, focusDistance), focusZone, blurForeground ? slope : 0, slope},
           size);
-  if (showFocus) return Graphics::Blit(source, target, &material, FocusPass::kShowFocus);
-
-  // What is near is soft beyond its own edge.
   const Scratch near(*source, 4);
-  material.SetFloat("widens", blurForeground ? 1 : 0);
-  if (blurForeground) {
-    Graphics::Blit(source, near, &material, FocusPass::kNear);
-    Blur(near, material, FocusPass::kBlur, size * foregroundSpread * 2);
-    material.SetTexture("nearTexture", near);
-  }
+  SpreadNear(source, near, material, blurForeground ? size * foregroundSpread * 2 : 0);
+  if (showFocus) return Graphics::Blit(source, target, &material, FocusPass::kShowFocus);
 
   const int divisor = fullResolution ? 1 : 2;
   const Scratch focused(*source, divisor), soft(*source, divisor);
@@ -133,7 +135,8 @@ void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
           {focus, focusZone / 2 / focus, passQuality > 1 ? nearSlope * foregroundWidening : 0,
            farSlope},
           spread);
-  material.SetFloat("widens", 0);
+  const Scratch near(*source, 4);
+  SpreadNear(source, near, material, passQuality > 1 ? spread * 2 : 0);
   if (showFocus) return Graphics::Blit(source, target, &material, FocusPass::kShowFocus);
 
   // By `sizeMode`: half or quarter of the size, and half of that.
