@@ -73,7 +73,7 @@ void main() {
     farThick += here * step(place, farEnds);
   }
 #endif
-  middle /= max(thick, 1e-4);
+  middle = clamp(middle / max(thick, 1e-4), 0, seen);  // less than none may be left
   float hidden = 1 - exp(-max(thick, 0));
 
   vec3 sides = way.y > 0 ? ownAmbient[0].rgb : ownAmbient[2].rgb;
