@@ -40,6 +40,7 @@ void HudValueBar::Show(float points, bool isHalted) {
     range_ = range;
     const float size = Mathf::Min(baseSize + widthPerUnit * range, largestSize);
     disc->SetSize({size, size});
+    trailRing->SetFillAmount(fraction);  // nothing was lost; a full ring is just more
   }
   if (std::exchange(points_, points) != points)
     number->text = Text(TextFormat::ShownHealth(points));

@@ -121,6 +121,9 @@ TEST_F(Hud, HealthLeavesATrail) {
   EXPECT_NEAR(bar->trailRing->FillAmount(), 0.9f, 0.03f);
   world.Run(0.5f);
   EXPECT_FLOAT_EQ(bar->trailRing->FillAmount(), 0.75f);
+  health->maxHealth *= 2;
+  world.Step();
+  EXPECT_FLOAT_EQ(bar->trailRing->FillAmount(), bar->valueRing->FillAmount()) << "nothing is lost";
   health->health = 0.1f;
   world.Step();
   EXPECT_EQ(bar->number->text, "5") << "he lives";
