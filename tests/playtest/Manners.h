@@ -17,7 +17,7 @@ struct Manners {
 
   float aimsAside = 0;  ///< degrees
   float turns = 1;      ///< as quickly as a practised hand
-  bool reads = true;    ///< terminals, what a level asks for, and what may be used in it
+  bool reads = true;    ///< terminals, and what a level asks for
 
   float view = Mathf::kInfinity;  ///< degrees from its middle where he notices machines
   float seesAfter = 0;            ///< seconds that a machine is before him until he heeds it

@@ -129,7 +129,7 @@ void Wanderer::ConsiderThings() {
   for (AnimatedSwitchable& thing : Alive(things))
     if ((IsKey(thing)      ? needsKey || (hasUseForKeys && knows(thing))
          : IsHealth(thing) ? isHurt
-                           : manners_.reads && knows(thing)) &&
+                           : knows(thing)) &&
         !thing.used && !Refuses(thing))
       Consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
 }
