@@ -16,7 +16,7 @@ Manners Manners::OfClumsyOne(RandomStream& dice) {
   Manners manners;
   manners.aimsAside = dice.Range(10.f, 20.f);
   manners.turns = 0.3f;
-  manners.reads = false;
+  manners.reads = manners.knowsWeapons = false;
   manners.view = 45;
   manners.seesAfter = 1.2f;
   manners.dodgesAfter = 0.8f;

@@ -17,6 +17,7 @@ struct Manners {
 
   float aimsAside = 0;  ///< degrees
   float turns = 1;      ///< as quickly as a practised hand
+  bool knowsWeapons = true;  ///< and uses the best; else one after the other
   bool reads = true;    ///< terminals, and what a level asks for
 
   float view = Mathf::kInfinity;  ///< degrees from its middle where he notices machines

@@ -1,16 +1,24 @@
 #include "tests/playtest/Shopper.h"
 
 #include <algorithm>
+#include <iterator>
+#include <utility>
+#include <vector>
 
 #include "engine/base/Time.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 
 namespace halvorn {
 
@@ -18,21 +26,37 @@ constexpr float kLongestLook = 20;  // seconds on one page
 
 static int Coins() { return SaveManager::Instance()->profile.currency; }
 
-/// The cheapest new thing, unless he saves for a kit that costs less. When all is his, the dearest
-/// that he can take along.
-static Ref<ContentDefinition> FindWish() {
+/// Whether he could use it at once.
+static bool HasPlaceFor(const ContentDefinition& item) {
+  const auto player = PlayerCharacter::Instance();
+  const auto isFree = [](const auto& hand) { return hand && hand->IsHoldingNothing(); };
+  if (dynamic_cast<const WeaponItem*>(&item))
+    return std::ranges::any_of(player->equipSlots, isFree);
+  const auto gadget = dynamic_cast<const StatModifierDefinition*>(&item);
+  return gadget && (gadget->statFlag || isFree(player->slotContainer));
+}
+
+/// The cheapest new thing. When all is his, the best that he can take along. What the next kit
+/// takes he leaves alone, or half of his coins while it is too dear; unless the thing is cheaper.
+Ref<ContentDefinition> Shopper::FindWish() const {
   const auto pools = ItemPoolManager::Instance();
   const auto thing = pools->FindCheapestOffer();
   const auto kit = CollectionViewer::FindOffer();
-  if (kit && (!thing || kit->valueA < thing->unlockPrice)) return {};
-  if (thing) return thing->unlockPrice <= Coins() ? thing : nullptr;
-  Ref<ContentDefinition> wish;
-  for (const Ref<ContentDefinition>& item : pools->pool) {
-    const bool canTake = !ItemPoolManager::IsLocked(item) && !SaveManager::Run().HasEntryFor(item);
-    if (canTake && item->unlockPrice <= Coins() && (!wish || item->unlockPrice > wish->unlockPrice))
-      wish = item;
-  }
-  return wish;
+  const bool saves = kit && (!thing || kit->valueA < thing->unlockPrice);
+  const int most = !saves                   ? Coins()
+                   : kit->valueA <= Coins() ? Coins() - kit->valueA
+                                            : Coins() / 2;
+  if (thing) return thing->unlockPrice <= most ? thing : nullptr;
+  std::vector<Ref<ContentDefinition>> things;
+  std::ranges::copy_if(pools->pool, std::back_inserter(things), [&](const auto& item) {
+    return !ItemPoolManager::IsLocked(item) && !SaveManager::Run().HasEntryFor(item) &&
+           item->unlockPrice <= most && HasPlaceFor(*item);
+  });
+  const auto best = std::ranges::max_element(things, {}, [this](const auto& item) {
+    const auto weapon = dynamic_cast<const WeaponItem*>(item.Get());
+    return std::pair(weapon ? practice.Worth(*weapon) : 0, item->unlockPrice);
+  });
+  return best == things.end() ? nullptr : *best;
 }
 
 void Shopper::LeaveLevel() {
@@ -46,7 +70,7 @@ void Shopper::LeaveLevel() {
 bool Shopper::WantsToBuy() const { return !hasShopped_ && FindWish(); }
 
 bool Shopper::WantsToSwap() {
-  constexpr float kOften = 0.3f;
+  constexpr float kOften = 0.15f;
   return !std::exchange(hasSwapped_, true) &&
          (std::exchange(regrets_, false) || dice_.value() < kOften);
 }
@@ -55,7 +79,8 @@ bool Shopper::UsePage(Hands& hands) {
   const auto page = MenuPage::CurrentPage();
   const bool isMine = page && (page.Get() == CollectionViewer::Instance().Get() ||
                                page.Get() == RewardPresentation::Instance().Get() ||
-                               page.Get() == ScrollMenuScreen::Instance().Get());
+                               page.Get() == ScrollMenuScreen::Instance().Get() ||
+                               dynamic_cast<const ItemInfoPanel*>(page.Get()));
   if (std::exchange(page_, isMine ? Ref<Object>(page) : nullptr) != page && isMine) {
     pageStart_ = Time::unscaledTime;
     wishedKit_ = -1;
@@ -69,9 +94,28 @@ bool Shopper::UsePage(Hands& hands) {
     ChooseKit(hands);
   else if (page.Get() == RewardPresentation::Instance().Get())
     Buy(hands);
-  else
+  else if (page.Get() == ScrollMenuScreen::Instance().Get())
     Swap(hands);
+  else
+    Take(hands);
   return true;
+}
+
+/// Into an empty hand, or in the place of what has served him worse.
+void Shopper::Take(Hands& hands) {
+  constexpr KeyCode kButtons[] = {KeyCode::Return, KeyCode::Mouse1, KeyCode::Q, KeyCode::E};
+  const auto weapon = dynamic_cast<const WeaponItem*>(ItemInfoPanel::Current->Get());
+  if (!weapon || HasPlaceFor(*weapon)) return hands.Tap(KeyCode::Return);
+  KeyCode choice = KeyCode::Escape;
+  float least = practice.Worth(*weapon);
+  for (int i = 0; i < 4; ++i) {
+    const auto held = PlayerCharacter::Instance()->GetEquipSlot(i)->HeldWeapon();
+    const float worth = held ? practice.Worth(*held) : 0;
+    if (worth >= least) continue;
+    least = worth;
+    choice = kButtons[i];
+  }
+  hands.Tap(choice);
 }
 
 /// One that is new and that he can pay, or one that is his: mostly who got furthest so far.

@@ -5,8 +5,11 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Object.h"
 #include "tests/playtest/Hands.h"
+#include "tests/playtest/Practice.h"
 
 namespace halvorn {
+
+class ContentDefinition;
 
 /// What somebody who plays by himself does with his coins and his pockets: he buys at the counter,
 /// chooses who to be, and now and then takes something else in his hands.
@@ -25,11 +28,14 @@ class Shopper {
   bool UsePage(Hands& hands);
 
   int bought = 0, swapped = 0;
+  Practice practice;  ///< with his weapons: he takes those that serve him
 
  private:
   void ChooseKit(Hands& hands);
   void Buy(Hands& hands);
   void Swap(Hands& hands);
+  void Take(Hands& hands);
+  Ref<ContentDefinition> FindWish() const;
 
   RandomStream dice_;
   bool hasShopped_ = false, hasSwapped_ = false, regrets_ = false;

@@ -438,7 +438,8 @@ TripReport Travel(const TripPlan& plan) {
   LogCapture log;
   {
     World world;
-    FeatureSettings::Instance()->skipsIntroduction = plan.lives == 0;  // all is new to him
+    FeatureSettings::Instance()->skipsIntroduction =
+        plan.lives == 0 || plan.runs > 0;  // else all is new to him
     SceneManager::LoadSceneNow("run");
     if (!plan.language.empty()) Localizer::SetLanguage(plan.language);
     Prepare(plan);

@@ -89,6 +89,7 @@ class Wanderer {
   bool Notices(Vector3 place) const;
   bool IsAtBlast() const;
   void UseGadgetOrDash(float distance);
+  int ChooseHand(std::vector<int> hands) const;
   void Fire(bool aims);
   void Travel();
   void FindErrand();

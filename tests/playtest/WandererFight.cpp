@@ -233,7 +233,9 @@ void Wanderer::ChooseFoe() {
 bool Wanderer::KeepsAtIt() {
   const float health = HealthOf(*foe_);
   float& least = leastHealth_.try_emplace(foe_, health).first->second;
-  if (std::exchange(least, std::min(least, health)) > health) {
+  if (const float lost = std::exchange(least, std::min(least, health)) - health; lost > 0) {
+    const auto weapon = used_ < 0 ? nullptr : Player().GetEquipSlot(used_)->HeldWeapon();
+    if (weapon) shopper_.practice.Hurt(*weapon, lost);
     missing_ = 0;
     sight_ = kFarSight;
     GoOn(Text("hurting ", NameOf(*foe_->transform->Root())));
@@ -362,7 +364,21 @@ void Wanderer::UseGadgetOrDash(float distance) {
     hands_.Tap(KeyCode::LeftShift, 2.5f);
 }
 
-/// Uses whatever weapon he has in turn, each as it is meant.
+/// The one that has served him best, once it has drawn breath.
+int Wanderer::ChooseHand(std::vector<int> hands) const {
+  if (hands.empty()) return -1;
+  if (!manners_.knowsWeapons) return hands[static_cast<int>(Time::time / 4) % hands.size()];
+  const auto rested = std::ranges::partition(hands, [this](int hand) {
+    const auto slot = Player().GetEquipSlot(hand);
+    return hand == used_ || slot->ammo >= slot->HeldWeapon()->statBase / 2;
+  });
+  if (rested.begin() != hands.begin()) hands.erase(rested.begin(), hands.end());
+  return *std::ranges::max_element(hands, {}, [this](int hand) {
+    return shopper_.practice.Worth(*Player().GetEquipSlot(hand)->HeldWeapon());
+  });
+}
+
+/// Uses each weapon as it is meant.
 void Wanderer::Fire(bool aims) {
   constexpr KeyCode kButtons[] = {KeyCode::Mouse0, KeyCode::Mouse1, KeyCode::Q, KeyCode::E};
   std::vector<int> slots, blasts;
@@ -383,8 +399,9 @@ void Wanderer::Fire(bool aims) {
             std::partition(slots.begin(), slots.end(), [](int hand) { return ReachOf(hand) == 0; });
         blades != slots.begin())
       slots.erase(blades, slots.end());
-  const int used = used_ =
-      slots.empty() ? -1 : slots[static_cast<int>(Time::time / 4) % slots.size()];
+  const int used = used_ = ChooseHand(std::move(slots));
+  if (aims && used >= 0)
+    shopper_.practice.Use(*Player().GetEquipSlot(used)->HeldWeapon(), Time::deltaTime);
   for (int i = 0; i < 4; ++i) {
     const auto hand = Player().GetEquipSlot(i);
     if (hand && hand->heldObject) {  // away with it
