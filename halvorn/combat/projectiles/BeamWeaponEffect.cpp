@@ -115,8 +115,8 @@ void BeamWeaponEffect::Burn(const RaycastHit& wall) {
       SparedByName::FromMarks(*wall.collider->gameObject))
     return;
   burned_ = wall.point;
-  FadingObjectRegistry::Leave(weapon_->hitMarkPrefab, wall.point, wall.normal,
-                              wall.collider->transform);
+  FadingObjectRegistry::LeaveByShot(weapon_->hitMarkPrefab, wall.point, wall.normal,
+                                    *wall.collider);
 }
 
 void BeamWeaponEffect::Strike(const RaycastHit& hit) {

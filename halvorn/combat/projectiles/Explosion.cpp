@@ -194,23 +194,6 @@ void Explosion::Hurt(HealthComponent& health, float strength) const {
 
 constexpr float kWidestMark = 2;  // metres from its middle
 
-/// How large a mark may be there, 0 to 1, so that it hangs over no edge into the air.
-static float RoomForMark(const RaycastHit& on) {
-  constexpr float kDepth = 0.2f;  // how even a wall must be
-  constexpr int kWays = 8, kSteps = 5;
-  const Quaternion wall = Quaternion::LookRotation(on.normal);
-  int steps = kSteps;
-  for (int way = 0; way < kWays; ++way) {
-    const Vector3 side = wall * Quaternion::AngleAxis(way * 360.f / kWays, Vector3::Forward) *
-                         Vector3::Up * (kWidestMark / kSteps);
-    for (int step = 1; step <= steps; ++step)
-      if (!Physics::Raycast(on.point + side * step + on.normal * kDepth, -on.normal, 2 * kDepth,
-                            kSolidLayers))
-        steps = step - 1;
-  }
-  return static_cast<float>(steps) / kSteps;
-}
-
 /// Marks that lie on each other would add up to a blot, so a new one takes the place of those that
 /// it covers. When there are many the oldest goes, too.
 static void KeepApart(Ref<GameObject> mark, float size) {
@@ -241,7 +224,10 @@ void Explosion::LeaveMark() const {
     if (const RaycastHit hit = Physics::Raycast(start, way, radius, kSolidLayers);
         hit && (!nearest || hit.distance < nearest.distance))
       nearest = hit;
-  const float size = nearest ? RoomForMark(nearest) : 0;
+  constexpr int kSizes = 5;
+  const float size = nearest ? FadingObjectRegistry::RoomFor(nearest.point, nearest.normal,
+                                                             kWidestMark, kSizes, kSolidLayers)
+                             : 0;
   if (size > 0)
     KeepApart(FadingObjectRegistry::Leave(scorchPrefab, nearest.point, nearest.normal,
                                           nearest.transform, size),

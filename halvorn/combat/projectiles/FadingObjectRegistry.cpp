@@ -4,6 +4,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
+#include "engine/physics/Physics.h"
+#include "halvorn/Layers.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
@@ -36,6 +38,32 @@ Ref<GameObject> FadingObjectRegistry::Leave(Ref<GameObject> prefab, Vector3 poin
   mark->transform->SetParent(on);
   Register(mark);
   return mark;
+}
+
+void FadingObjectRegistry::LeaveByShot(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
+                                       const Collider& wall) {
+  constexpr float kWidest = 0.18f;  // metres
+  constexpr int kSizes = 2;
+  if (!prefab) return;
+  const float size =
+      RoomFor(point, normal, kWidest, kSizes, kSolidLayers | 1 << wall.gameObject->layer);
+  if (size > 0) Leave(prefab, point, normal, wall.transform, size);
+}
+
+float FadingObjectRegistry::RoomFor(Vector3 point, Vector3 normal, float widest, int sizes,
+                                    LayerMask walls) {
+  constexpr int kWays = 8;
+  const float depth = 0.05f + 0.075f * widest;  // how even a wall must be
+  const Quaternion wall = Quaternion::LookRotation(normal);
+  int fitting = sizes;
+  for (int way = 0; way < kWays; ++way) {
+    const Vector3 side = wall * Quaternion::AngleAxis(way * 360.f / kWays, Vector3::Forward) *
+                         Vector3::Up * (widest / static_cast<float>(sizes));
+    for (int size = 1; size <= fitting; ++size)
+      if (!Physics::Raycast(point + side * size + normal * depth, -normal, 2 * depth, walls))
+        fitting = size - 1;
+  }
+  return static_cast<float>(fitting) / static_cast<float>(sizes);
 }
 
 void FadingObjectRegistry::Register(Ref<GameObject> object) {

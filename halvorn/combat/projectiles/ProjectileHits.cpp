@@ -321,8 +321,8 @@ void Projectile::LeaveMark(const Touch& touch) const {
   if (GameSettings::Instance()->decalsOff || touch.object.layer == Layer::Player ||
       SparedByName::FromMarks(touch.object))
     return;
-  FadingObjectRegistry::Leave(weapon_->hitMarkPrefab, touch.point, touch.normal,
-                              touch.collider.transform);
+  FadingObjectRegistry::LeaveByShot(weapon_->hitMarkPrefab, touch.point, touch.normal,
+                                    touch.collider);
 }
 
 void Projectile::ShowHit(bool hurtsBody) {

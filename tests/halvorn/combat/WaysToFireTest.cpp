@@ -556,6 +556,19 @@ TEST_F(WayToFire, HitsWhatStandsNearerThanTheMuzzle) {
   EXPECT_LT(target->health, 10);
 }
 
+TEST_F(WayToFire, LeavesNoMarkThatHangsOverAnEdge) {
+  const auto wall = Box({0, 2, 10}, {2, 4, 1});
+  const auto prefab = Resources::Load<GameObject>("weapons/mark");
+  for (const auto& [aside, size] : {std::pair{0.f, 1.f}, {0.87f, 0.5f}, {0.97f, 0.f}}) {
+    FadingObjectRegistry::LeaveByShot(prefab, {aside, 2, 9.5f}, Vector3::Back, *wall);
+    const auto marks = wall->transform->Children();
+    ASSERT_EQ(marks.size(), size > 0 ? 1 : 0) << aside;
+    if (size == 0) continue;
+    EXPECT_NEAR(marks[0]->LocalScale().x / prefab->transform->LocalScale().x, size, 1e-4f);
+    Object::DestroyImmediate(Ref(marks[0]->gameObject));
+  }
+}
+
 TEST_F(WayToFire, LeavesOnlySoManyMarks) {
   const auto prefab = GameObject::CreatePrefab("Mark");
   prefab->AddComponent<LineRenderer>()->SetMaterial(Resources::Load<Material>("weapons/mark"));
