@@ -11,6 +11,7 @@
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/SceneRow.h"
+#include "halvorn/menus/pages/ProfileSlotPage.h"
 #include "halvorn/menus/pages/RectLayoutHelper.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -174,7 +175,8 @@ void MainMenuController::StartNewRun() {
 
 void MainMenuController::ShowResetProfileDialog() {
   confirmDialog->ShowNotice(
-      Localizer::Translate("Forget all that you have reached and found? It can't be undone."),
+      Text(SaveSlotLabel::Name(), "\n",
+           Localizer::Translate("Forget all that you have reached and found? It can't be undone.")),
       Bind<&MainMenuController::ResetProfile>(this));
 }
 void MainMenuController::ResetProfile() {

@@ -14,7 +14,7 @@
 namespace halvorn {
 
 DESCRIBE(ProfileSlotPage, FIELDS(slotEntries), CALLS(SelectSlot))
-DESCRIBE(SaveSlotLabel, FIELDS(label))
+DESCRIBE(SaveSlotLabel, FIELDS(label, text))
 
 void ProfileSlotPage::Start() {
   GameplayMenuPage::Start();
@@ -91,8 +91,10 @@ void SaveSlotLabel::Start() {
   Refresh();
 }
 
-void SaveSlotLabel::Refresh() {
-  label->text = Format(Localizer::Translate("Profile {0}"), *SaveFiles::CurrentSlot + 1);
+void SaveSlotLabel::Refresh() { label->text = Name(text); }
+
+std::string SaveSlotLabel::Name(std::string_view text) {
+  return Format(Localizer::Translate(text), *SaveFiles::CurrentSlot + 1);
 }
 
 }  // namespace halvorn

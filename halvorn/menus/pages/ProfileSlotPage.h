@@ -38,6 +38,9 @@ class ProfileSlotPage : public GameplayMenuPage {
 class SaveSlotLabel : public Behaviour {
  public:
   Ref<Label> label;
+  std::string text = "Profile {0}";
+
+  static std::string Name(std::string_view text = "Profile {0}");  ///< in the player's language
 
   void Refresh();
 

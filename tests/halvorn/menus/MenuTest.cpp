@@ -350,6 +350,10 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
 
   Choose("Profile");
   Choose("Anew");
+  std::string question;
+  for (const auto& label : MenuPage::CurrentPage()->GetComponentsInChildren<Label>())
+    question += label->text;
+  EXPECT_THAT(question, HasSubstr("Profile 1")) << "and nobody else's";
   Choose("Yes");
   EXPECT_EQ(saves->profile.currency, 0);
   EXPECT_THAT(labels().front(), Not(HasSubstr("<b>42</b>")));
