@@ -14,7 +14,8 @@
 
 namespace engine {
 
-DESCRIBE(Animation, FIELDS(clip, clips, playAutomatically), ALIAS(Play, PlayClip), CALLS(Stop))
+DESCRIBE(Animation, FIELDS(clip, clips, playAutomatically, speed), ALIAS(Play, PlayClip),
+         CALLS(Stop))
 
 static Static<std::vector<Ref<Animation>>> animations;
 
@@ -107,7 +108,7 @@ void Animation::Advance(float seconds) {
 void Animation::AdvanceAll() {
   Scratch<std::vector<Ref<Animation>>> all;
   *all = *animations;  // events may change the list
-  for (Animation& animation : Alive(*all)) animation.Advance(Time::deltaTime);
+  for (Animation& animation : Alive(*all)) animation.Advance(Time::deltaTime * animation.speed);
 }
 
 }  // namespace engine

@@ -22,6 +22,7 @@ class Animation : public Behaviour {
   Ref<AnimationClip> clip;  ///< the one that Play starts
   std::vector<Ref<AnimationClip>> clips;
   bool playAutomatically = true;
+  float speed = 1;  ///< of all clips; 0 holds the pose
 
   /// From where its state stands; without a name, `clip`.
   void Play(std::string_view name = {});

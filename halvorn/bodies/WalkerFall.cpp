@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/animation/Animation.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/bodies/PoseKeeper.h"
@@ -79,7 +80,13 @@ void WalkerFall::GoLimp() {
   rising_ = false;
   walker_->SetEnabled(false);
   body_->SetConstraints(Rigidbody::kFreezeNone);
+  HoldClips(true);
   keeper_->EnableRagdoll();
+}
+
+/// A clip that went on would turn its hips away from its limp legs.
+void WalkerFall::HoldClips(bool held) {
+  for (const auto& clips : GetComponentsInChildren<Animation>()) clips->speed = held ? 0 : 1;
 }
 
 void WalkerFall::GetUp() {
@@ -87,6 +94,7 @@ void WalkerFall::GetUp() {
   since_ = 0;
   rising_ = true;
   keeper_->DisableRagdoll();
+  HoldClips(false);
   walker_->Rise(riseTime);
   walker_->SetEnabled(true);
 }

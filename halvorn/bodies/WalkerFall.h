@@ -35,6 +35,7 @@ class WalkerFall : public MotionKitBehaviour, public IStunListener {
   bool IsUpright() const;
   bool Sits() const;
   void StandFirm();
+  void HoldClips(bool held);
 
   Ref<WalkerBodyComponent> walker_;
   Ref<PoseKeeper> keeper_;

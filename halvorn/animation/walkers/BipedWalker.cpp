@@ -245,7 +245,8 @@ void BipedWalker::KeepFeetApart() {
 /// Of two feet the one that comes too late swings faster, up to half as fast again. Whoever gets up
 /// takes his time to gather them.
 void BipedWalker::KeepRhythm() {
-  for (SteppingLeg* leg : legs) leg->haste = effort < 1 ? 0.5f : 1;
+  for (SteppingLeg* leg : legs)  // a foot that is on its way then goes on as it began
+    if (effort < 1 || leg->planted) leg->haste = effort < 1 ? 0.5f : 1;
   if (legs.size() != 2 || effort < 1) return;
   constexpr float kHaste = 2, kMost = 0.5f;
   SteppingLeg &a = *legs[0], &b = *legs[1];

@@ -215,8 +215,19 @@ void SteppingLeg::Place(Vector3 wanted, float dt) {
   Vector3 way = Vector3::Lerp(footPosition, wanted, 1 - std::exp(-dt / kLag)) - hipPosition;
   way.y = std::min(way.y, std::max(0.f, stepTarget.y - hipPosition.y));
   way = VectorOps::ClampDistance(way, Vector3::Zero, kNearest * legLength, legLength);
-  footPosition =
-      hipPosition + Vector3::RotateTowards(from, way, kFastest * dt, kStretch * legLength * dt);
+  const auto turned = [&](Vector3 one, Vector3 other) {
+    return Vector3::RotateTowards(one, other, kFastest * std::min(haste, 1.f) * dt,
+                                  kStretch * legLength * dt);
+  };
+  Vector3 next = turned(from, way);
+  const float ground = stepTarget.y - hipPosition.y;
+  const bool lies = ground > -kNearest * legLength;  // and has no room for it below the hip
+  if (lies && next.y < std::min(from.y, ground)) {
+    next = turned(SpatialMath::Flatten(from), SpatialMath::Flatten(way));
+    next.y = std::min(from.y, ground);
+    next = VectorOps::ClampDistance(next, Vector3::Zero, kNearest * legLength, legLength);
+  }
+  footPosition = hipPosition + next;
 }
 
 void SteppingLeg::AddUrge(float value, const char* label) {

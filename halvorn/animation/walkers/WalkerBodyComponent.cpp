@@ -115,12 +115,13 @@ void WalkerBodyComponent::TurnLegs(float dt) {
 }
 
 void WalkerBodyComponent::PoseLegs(float dt) {
+  constexpr float kGather = 0.5f;  // as fast as usual, whoever gets up turns his knees
   TurnLegs(dt);
   for (std::size_t i = 0; i < handles_.size(); ++i) {
     if (!handles_[i]->enabled()) continue;  // something else moves that limb now
     const SteppingLeg& leg = *walker.legs[i];
     handles_[i]->SetTarget(leg.footPosition, leg.groundAlignRotation);
-    handles_[i]->KitUpdate(dt);
+    handles_[i]->KitUpdate(Mathf::Lerp(kGather, 1, walker.effort) * dt);
   }
 }
 

@@ -242,6 +242,7 @@ TEST_F(WalkerTest, GetsUpAHundredTimesInOnePiece) {
     if (object->transform->Position().Magnitude() > 60) body->SetPosition({0, 1.35f, 0});
   }
   EXPECT_LT(worst, 0.1f);
+  world.Run(1);  // and its legs are below it again
   const float before = object->transform->Position().z;
   Walk(2, 3, 0.02f);
   EXPECT_GT(object->transform->Position().z, before + 4);
@@ -249,6 +250,7 @@ TEST_F(WalkerTest, GetsUpAHundredTimesInOnePiece) {
 
 TEST_F(WalkerTest, GathersItsLegsWithoutThrowingItsKneesAbout) {
   float worst = 0;  // metres in a fiftieth of a second
+  float apart = 0;  // metres from a hip to its leg, while it lies
   for (int i = 0; i < 8; ++i) {
     AddWalker(0, "enemies/runner/runner");
     world.Run(0.5f);
@@ -265,12 +267,15 @@ TEST_F(WalkerTest, GathersItsLegsWithoutThrowingItsKneesAbout) {
         const Vector3 knee = legs[k]->Bones()[1].ShownStart() - object->transform->Position();
         if (!lay || !fall->IsLimp()) worst = std::max(worst, Vector3::Distance(knee, before[k]));
         before[k] = knee;
+        const Vector3 hip = legs[k]->transform->Position();
+        apart = std::max(apart, Vector3::Distance(hip, legs[k]->Bones()[0].ShownStart()));
       }
     }
     EXPECT_TRUE(fall->IsUp()) << i;
     Object::DestroyImmediate(object);
   }
   EXPECT_LT(worst, 0.4f);
+  EXPECT_LT(apart, 0.1f);
 }
 
 TEST_F(WalkerTest, StandsInAnySizeAndFallsWhileItIsStunned) {
