@@ -64,17 +64,20 @@ void RewardItemView::Update() {
   FadeAtRim();
 }
 
-/// It goes out before the map's upper or lower rim would cut it.
+/// It goes out before a rim of the map would cut it.
 void RewardItemView::FadeAtRim() {
   const auto map = GetComponentInParent<RectMask>();
   if (!group || !map) return;
   const auto rim = RectTransform::Of(*map)->WorldCorners();
   const auto own = RectTransform::Of(*this)->WorldCorners();
-  const Vector3 height = rim[1] - rim[0], place = transform->Position() - rim[0];
-  const float above = Vector3::Dot(place, height.Normalized());
-  const float room = Mathf::Min(above, height.Magnitude() - above);
+  const Vector3 place = transform->Position() - rim[0];
+  const auto roomAlong = [&](Vector3 side) {
+    const float way = Vector3::Dot(place, side.Normalized());
+    return Mathf::Min(way, side.Magnitude() - way);
+  };
+  const float room = Mathf::Min(roomAlong(rim[1] - rim[0]), roomAlong(rim[3] - rim[0]));
   const float radius = (own[2] - own[1]).Magnitude() / 2;
-  constexpr float kFade = 0.5f;  // of its radius
+  constexpr float kFade = 0.2f;  // of its radius
   group->SetAlpha((room / radius - 1) / kFade);
 }
 

@@ -7,7 +7,9 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/ui/Canvas.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -72,6 +74,20 @@ TEST_F(RunMap, GivesEachPlaceAColourOfItsOwnWhereverThePlayerHasBeen) {
       colours.insert({place->colour.r, place->colour.g, place->colour.b});
     EXPECT_EQ(colours.size(), places.size()) << visited->Name();
   }
+}
+
+/// The board moves aside with the way he took, and its rim cut off what lay farthest.
+TEST_F(RunMap, ShowsEachWayOnWhicheverHeTookBefore) {
+  for (run->floor = 2; run->floor <= 7; ++run->floor)
+    for (const int taken : {0, 2}) {
+      map->BuildRunMap();
+      const int last = run->IndexInSegment() - 1;
+      if (last >= 0) run->columns[last].selectedIndex = taken;
+      RunResultsPresenter::Instance()->PlaceForMode();
+      world.Step();
+      for (const auto& node : map->CurrentColumnNodes())
+        EXPECT_EQ(node->group->Alpha(), 1) << run->floor << ", " << node->Name();
+    }
 }
 
 /// Or he would stand before the board for ever.
