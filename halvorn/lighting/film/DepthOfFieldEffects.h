@@ -21,7 +21,8 @@ class LensEffect : public ImageEffectBase {
   int Needs() const override { return DepthTextureMode::Depth; }
   float FocusOn(Ref<Transform> target, float distance) const;
   static void SetLens(Material& material, const Lens& lens, float blurSize);
-  /// Lets what is near be soft beyond its own edge, so far; 0 for not at all. Needs a small picture.
+  /// Lets what is near be soft beyond its own edge, so far; 0 for not at all. Needs a small
+  /// picture.
   static void SpreadNear(Ref<RenderTexture> source, Ref<RenderTexture> near, Material& material,
                          float reach);
 

@@ -106,6 +106,12 @@ void DelayedColourFade::Start() {
   startColour_ = renderer_->material()->GetColor(propertyName);
 }
 
+void DelayedColourFade::OnEnable() {
+  elapsed_ = 0;
+  done_ = false;
+  if (renderer_) renderer_->material()->SetColor(propertyName, startColour_);
+}
+
 void DelayedColourFade::Update() {
   if (done_) return;
   elapsed_ += Time::deltaTime;

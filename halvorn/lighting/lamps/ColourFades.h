@@ -85,7 +85,8 @@ class MaterialColourFade : public Behaviour {
   TYPE(MaterialColourFade, Behaviour)
 };
 
-/// The same, evenly; on a material that has no such colour it removes itself.
+/// The same, evenly, each time it is enabled; on a material that has no such colour it removes
+/// itself.
 class DelayedColourFade : public Behaviour {
  public:
   float delay = 0, duration = 1;  ///< seconds
@@ -94,6 +95,7 @@ class DelayedColourFade : public Behaviour {
 
  protected:
   void Start() override;
+  void OnEnable() override;
   void Update() override;
 
  private:

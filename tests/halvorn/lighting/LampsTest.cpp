@@ -89,6 +89,22 @@ TEST_F(Lamps, WarnEverFasterAndStayLit) {
   EXPECT_EQ(glass->material()->color(), Color::Red);
 }
 
+TEST_F(Lamps, ThatAreUsedAgainFadeAgain) {
+  const auto glass = Glass();
+  glass->material()->SetColor(Color::White);
+  const auto fade = lamp->gameObject->AddComponent<DelayedColourFade>();
+  fade->delay = fade->duration = 0.5f;
+  fade->endColour = Color::Clear;
+  for (int use = 0; use < 2; ++use) {
+    lamp->gameObject->SetActive(true);
+    world.Run(0.4f);
+    EXPECT_EQ(glass->material()->color(), Color::White);
+    world.Run(0.7f);
+    EXPECT_EQ(glass->material()->color(), Color::Clear);
+    lamp->gameObject->SetActive(false);
+  }
+}
+
 TEST_F(Lamps, FollowTheLargestParticlesAndNoMore) {
   const auto sparks = lamp->gameObject->AddComponent<ParticleSystem>();
   sparks->emission.enabled = false;
