@@ -12,6 +12,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
@@ -75,6 +76,7 @@ void Flight::UpdateHover(bool isFree) {
     return SetHoverSound(true);
   }
   player_.hoverEngaged = false;
+  ranDry_ = energy <= 0;
   player_.motor->gravityOff = IsHeldUp();
   SetHoverSound(false);
 }
@@ -94,12 +96,15 @@ void Flight::Update() {
   motor->gravityOff = IsHeldUp();
   if (InputManager::GetButtonDown(InputActionId::Dash) && CanDash()) Dash();
   if (Time::time < dashTurnEnd_) TurnDash();
-  const bool rises = player_.IsHoverMode() && InputManager::GetButton(InputActionId::Jump) &&
-                     hub->InputAllowed.Get() && !player_.IsControlLocked() &&
-                     !PlayerCharacter::IsLevelOver() &&
+  const bool isHeld = InputManager::GetButton(InputActionId::Jump);
+  if (!isHeld || motor->Grounded()) ranDry_ = false;
+  const bool rises = player_.IsHoverMode() && isHeld && !ranDry_ && hub->InputAllowed.Get() &&
+                     !player_.IsControlLocked() && !PlayerCharacter::IsLevelOver() &&
                      (player_.hoverReplacesJump || !motor->Grounded());
-  if (rises && !std::exchange(player_.hoverEngaged, true))
-    hub->Jump.Deactivate(0);  // or its force would lift him, too
+  if (rises && !std::exchange(player_.hoverEngaged, true)) {
+    hub->Jump.Deactivate(0);            // or its force would lift him, too
+    player_.jumpAbility->SpendPress();  // or he would hop on with an empty tank, and never fill it
+  }
   if (player_.IsInputPaused()) SetHoverSound(false);
   if (!player_.jetEffectEnabled) return;
   const bool flies = (player_.outOfPlay || player_.hoverEngaged) && player_.IsThrottleMoving();

@@ -59,6 +59,7 @@ class Flight {
   bool dashing_ = false;
   float dashTurnEnd_ = 0;  ///< game time until which a direction still turns his dash
   bool hoverSoundPlaying_ = false;
+  bool ranDry_ = false;  ///< in this flight; the drops that he gains up there don't lift him again
 };
 
 }  // namespace halvorn

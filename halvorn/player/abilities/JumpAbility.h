@@ -64,6 +64,8 @@ class JumpAbility : public FrameworkBehaviour {
   void SetJumpLimitSource(Ref<Object> source);
   void ClearJumpLimitSource();
   int RefreshJumpLimit();
+  /// The press of the button was for something else; only the next one is a jump.
+  void SpendPress() { pressIsSpent_ = true; }
 
   bool Climbing() const { return climbing_; }  ///< up to the next landing, if he has let go
   bool Hanging() const { return hanging_; }
@@ -114,7 +116,7 @@ class JumpAbility : public FrameworkBehaviour {
   Ref<Object> jumpLimitSource_;  ///< is a JumpLimitSource; may be none
   int remainingJumps_ = 1;
   bool buttonReleased_ = true;  ///< since the last jump in the air
-  bool pressIsSpent_ = false;   ///< he climbed up with it, and doesn't jump up there as well
+  bool pressIsSpent_ = false;   ///< he climbed or flew with it, and doesn't jump as well
 
   bool ledgeAvailable_ = false, climbing_ = false, hanging_ = false;
   bool movingToHang_ = false;

@@ -219,10 +219,22 @@ TEST_F(Abilities, HoversUntilItsEnergyIsSpent) {
   const float height = Position().y;
   world.Run(1);
   EXPECT_LT(Position().y, height);
+  world.Run(4);
+  EXPECT_TRUE(player->motor->Grounded()) << "he doesn't hop on";
+  EXPECT_GT(player->energy, 10);
   Release("Jump");
-  world.Run(8);
-  EXPECT_TRUE(player->motor->Grounded());
+  world.Run(4);
   EXPECT_NEAR(player->energy, player->maxEnergy, 1);
+}
+
+TEST_F(Abilities, HoversNoMoreOnWhatItGainsInTheAir) {
+  world.Create<SoundEventManager>();
+  SetMode(1);
+  player->energy = 10;
+  SoundCapture sounds;
+  InputEvents::SetAction("Jump");
+  for (int frame = 0; frame < 45; ++frame) world.Step(1 / 30.f);
+  EXPECT_EQ(std::ranges::count(sounds.Events(), "Hover_Start"), 1);
 }
 
 TEST_F(Abilities, AreAsGreatInSlowMotion) {
