@@ -94,7 +94,9 @@ void Flight::Update() {
   const auto& motor = player_.motor;
   SetDashing(IsDashGliding());
   motor->gravityOff = IsHeldUp();
-  if (InputManager::GetButtonDown(InputActionId::Dash) && CanDash()) Dash();
+  constexpr float kEarly = 0.12f;  // seconds; he means the next dash, as with jumps
+  if (InputManager::GetButtonDown(InputActionId::Dash)) dashWish_ = Time::time;
+  if (Time::time - dashWish_ < kEarly && CanDash()) Dash();
   if (Time::time < dashTurnEnd_) TurnDash();
   const bool isHeld = InputManager::GetButton(InputActionId::Jump);
   if (!isHeld || motor->Grounded()) ranDry_ = false;
@@ -128,6 +130,7 @@ bool Flight::CanDash() const {
 
 void Flight::Dash() {
   constexpr float kLate = 0.06f;  // seconds; fingers don't press two keys at once
+  dashWish_ = -1;
   const Vector2 direction = player_.hub->MoveInput.Get();
   const bool isAimed = direction != Vector2::Zero;
   Push(player_.dashForce, isAimed ? direction : Vector2(0, 1));

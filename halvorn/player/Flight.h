@@ -57,6 +57,7 @@ class Flight {
   PlayerCharacter& player_;
   Jets jets_;
   bool dashing_ = false;
+  float dashWish_ = -1;    ///< game time at which he last asked for one
   float dashTurnEnd_ = 0;  ///< game time until which a direction still turns his dash
   bool hoverSoundPlaying_ = false;
   bool ranDry_ = false;  ///< in this flight; the drops that he gains up there don't lift him again

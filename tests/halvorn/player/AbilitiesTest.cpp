@@ -98,6 +98,9 @@ TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
   EXPECT_GT(level, 4);
   EXPECT_LT(dash().Magnitude(), 0.5f) << "it must rest first";
   world.Run(1);
+  world.Run(0.22f);
+  EXPECT_GT(dash().z, 2) << "for a finger that was a little early";
+  world.Run(1);
   Press("Jump");
   world.Run(0.3f);
   Release("Jump");
