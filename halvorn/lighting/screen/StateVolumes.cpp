@@ -9,6 +9,7 @@
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -20,9 +21,9 @@ ENUM(PlayerCondition, Dead, LastStand, Struck, Thrown, Falling, Exhausted, Cloak
 DESCRIBE(PlayerStateVolume, FIELDS(condition, fadeIn, fadeOut))
 DESCRIBE(TimedVolume, FIELDS(weightOverTime))
 
-constexpr float kStruck = 0.2f;      // seconds after a hit
-constexpr float kFastFall = -0.35f;  // metres per step of 1/60 s
-constexpr float kNoEnergy = 0.06f;   // of all he can have
+constexpr float kStruck = 0.2f;     // seconds after a hit
+constexpr float kFastFall = -21;    // metres a second
+constexpr float kNoEnergy = 0.06f;  // of all he can have
 
 static bool IsRiding() {
   const auto lift = RunFlowController::Instance();
@@ -45,7 +46,7 @@ bool PlayerStateVolume::Holds(PlayerCondition condition) {
     case PlayerCondition::Thrown:
       return player->hub->OutOfControl.IsActive();
     case PlayerCondition::Falling:
-      return player->runMode && player->hub->FallSpeed.Get() < kFastFall;
+      return player->runMode && player->motor && player->motor->Velocity().y < kFastFall;
     case PlayerCondition::Exhausted:
       return player->runMode && player->maxEnergy > 0 &&
              player->energy < player->maxEnergy * kNoEnergy;

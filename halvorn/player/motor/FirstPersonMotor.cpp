@@ -398,8 +398,10 @@ void FirstPersonMotor::UpdateSliding() {
 }
 
 void FirstPersonMotor::UpdateOutOfControl() {
+  constexpr float kFast = 0.2f;  // metres a step, however slow time is
   TimedToggle& outOfControl = Hub()->OutOfControl;
-  if (externalForce_.Magnitude() > 0.2f || fallSpeed_ < -0.2f || slidingFast_)
+  const float pushed = externalForce_.Magnitude() * Time::timeScale;
+  if (pushed > kFast || -fallSpeed_ * Time::timeScale > kFast || slidingFast_)
     outOfControl.ActivateFor(0);
   else if (outOfControl.IsActive())
     outOfControl.Deactivate(0);
@@ -434,7 +436,7 @@ void FirstPersonMotor::FixedMove() {
   moveDirection_ = throttle_ + externalForce_ + Vector3::Up * fallSpeed_;
 
   // Pressed to the ground, the body follows slopes and steps instead of hopping off them.
-  const bool isThrown = externalForce_.y >= hub.StepOffset.Get();
+  const bool isThrown = externalForce_.y * Time::timeScale >= hub.StepOffset.Get();
   const bool isOnFoot = grounded_ && throttle_.y <= 0.001f && !isThrown;
   antiBumpOffset_ = isOnFoot ? PressToGround() : 0;
   moveDirection_ += Vector3::Down * antiBumpOffset_;

@@ -247,6 +247,12 @@ TEST_F(Abilities, AreAsGreatInSlowMotion) {
   Release("Dash");
   world.Run(0.6f);
   EXPECT_NEAR(Position().z - before.z, 5.4f, 0.8f);
+  Press("Jump");
+  Release("Jump");
+  while (!player->motor->Grounded()) {
+    EXPECT_FALSE(player->hub->OutOfControl.IsActive()) << "it is a jump, and no fall";
+    world.Step();
+  }
 }
 
 }  // namespace
