@@ -186,7 +186,7 @@ void PhysicsWorld::Leave(Rigidbody& rigidbody) {
       Changed(collider);
     }
   ties.Leave(*body);
-  if (body->bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&body->bullet);
+  TakeOut(*body);
   std::erase(bodies_, body);
   isOutOfOrder_ = hasNews_ = true;
   delete body;
@@ -351,6 +351,14 @@ void PhysicsWorld::TakeOut(Solid& solid) {
   solid.body = nullptr;
 }
 
+/// What leant on it or lay on it wakes, and falls.
+void PhysicsWorld::TakeOut(Body& body) {
+  const btBroadphaseProxy* proxy = body.bullet.getBroadphaseHandle();
+  if (!proxy) return;
+  WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
+  bullet_->removeRigidBody(&body.bullet);
+}
+
 /// Puts a Bullet object of its own where its collider is.
 void PhysicsWorld::Place(Solid& solid) {
   const Transform& transform = *solid.collider.transform;
@@ -377,7 +385,7 @@ void PhysicsWorld::Place(Solid& solid) {
 void PhysicsWorld::Assemble(Body& body) {
   body.isWaiting = false;
   Refuse(*body.component.transform);
-  if (body.bullet.getBroadphaseHandle()) bullet_->removeRigidBody(&body.bullet);
+  TakeOut(body);
   body.Build();
   bullet_->addRigidBody(&body.bullet, kMoving, body.solids.empty() ? 0 : kMoving | kFixed);
   body.bullet.activate(true);

@@ -75,6 +75,7 @@ class PhysicsWorld {
   /// Wakes the bodies that may lean on something there.
   void WakeAround(const Box& space);
   void Place(Solid& solid);
+  void TakeOut(Body& body);
   void Assemble(Body& body);
   static Body* BodyAbove(Ref<Transform> transform);
 

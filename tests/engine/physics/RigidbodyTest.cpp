@@ -134,6 +134,17 @@ TEST_F(Bodies, SleepUntilTheirGroundIsTakenAway) {
   EXPECT_LT(above->Position().y, 0.8f);
 }
 
+TEST_F(Bodies, FallWhenTheBodyBelowThemGoes) {
+  Box({0, -0.5f, 0}, {9, 1, 9});
+  auto lowest = Body({0, 0.5f, 0}), middle = Body({0, 1.5f, 0}), top = Body({0, 2.5f, 0});
+  world.Run(4);
+  EXPECT_TRUE(top->IsSleeping());
+  Object::Destroy(Ref<Object>(lowest->gameObject));
+  world.Run(2);
+  EXPECT_NEAR(middle->Position().y, 0.5f, 0.02f);
+  EXPECT_NEAR(top->Position().y, 1.5f, 0.02f);
+}
+
 TEST_F(Bodies, ContinuousOnesDontFlyThroughWalls) {
   Box({10, 0, 0}, {0.05f, 9, 9});
   auto slow = Floating({0, 3, 0}), fast = Floating({0, -3, 0});
