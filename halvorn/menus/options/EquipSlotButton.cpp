@@ -47,6 +47,7 @@ void EquipSlotButton::Update() {
 void EquipSlotButton::Choose() {
   const Ref<ContentDefinition> item = *ItemInfoPanel::Current;
   onChosen();
+  slot_->ReportHeldItem();  // put away, it keeps what it has left
   slot_->Equip(item);
   HudManager::Instance()->SpawnUiElement(
       Format(Localizer::Translate("{0} is ready", "Hud"), item->DisplayName()), false, 2.5f, false);

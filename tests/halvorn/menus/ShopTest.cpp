@@ -414,6 +414,20 @@ TEST_F(ShopDeathTest, ShowsWhoTakesSomethingAllThatHeCarries) {
   EXPECT_TRUE(SaveManager::Run().HasEntryFor(base.Item("cicada")));
 }
 
+TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
+  ShopVisit base;
+  base.BeginLevel();
+  const auto hand = base.Player().GetEquipSlot(1);
+  const auto weapon = hand->heldItem;
+  hand->SetAmmo(3);
+  HudManager::Instance()->itemInfoPanel->ShowItem(base.Item("cicada"), 1, {});
+  base.world.Run(1);
+  base.Tap(KeyCode::Mouse1);
+  ASSERT_EQ(hand->heldItem, base.Item("cicada"));
+  const auto& kept = SaveManager::Run().items;
+  EXPECT_EQ(std::ranges::find(kept, weapon->Id(), &RunItemEntry::itemId)->amount, 3);
+}
+
 TEST_F(ShopDeathTest, ChangesHands) {
   ShopVisit base;
   base.BeginLevel();
