@@ -251,6 +251,16 @@ TEST_F(Player, TreadsEvenlyOnStairs) {
     EXPECT_NEAR(treads[i] - treads[i - 1], 0.45f, 0.03f);
 }
 
+TEST_F(Player, TakesNoStepsOnWhatCarriesHim) {
+  world.Spawn("devices/belt", {0, 0, 10});
+  player->motor->SetPosition({-5, 0.3f, 10});
+  treads.clear();
+  player->cameraRig->bobStepCallback = Bind<&Tread>();
+  world.Run(1.5f);
+  EXPECT_GT(Position().x, -2) << "it does";
+  EXPECT_TRUE(treads.empty());
+}
+
 TEST_F(Player, GlidesOverStairs) {
   Stairs(40, 4);
   player->cameraRig->bobAmplitude = {};
