@@ -61,10 +61,8 @@ Ref<ContentDefinition> Shopper::FindWish() const {
 
 void Shopper::LeaveLevel() {
   hasShopped_ = hasSwapped_ = false;
-  const int floor = SaveManager::CurrentRun() ? SaveManager::Run().floor : 0;
-  if (floor < furthest_) return;
-  furthest_ = floor;
-  favourite_ = SaveManager::Instance()->profile.lastCharacter;
+  if (SaveManager::CurrentRun())
+    reached_[SaveManager::Instance()->profile.lastCharacter] = SaveManager::Run().floor;
 }
 
 bool Shopper::WantsToBuy() const { return !hasShopped_ && FindWish(); }
@@ -118,7 +116,7 @@ void Shopper::Take(Hands& hands) {
   hands.Tap(choice);
 }
 
-/// One that is new and that he can pay, or one that is his: mostly who got furthest so far.
+/// One that is new and that he can pay, or one that is his: mostly who got furthest of late.
 void Shopper::ChooseKit(Hands& hands) {
   constexpr float kFaithful = 0.7f;
   const CollectionViewer& viewer = *CollectionViewer::Instance();
@@ -126,7 +124,10 @@ void Shopper::ChooseKit(Hands& hands) {
   const auto offer = CollectionViewer::FindOffer();
   if (wishedKit_ < 0 && offer && offer->valueA <= Coins())
     wishedKit_ = static_cast<int>(std::ranges::find(kits, offer) - kits.begin());
-  const auto isFavourite = [this](const auto& kit) { return kit->Name() == favourite_; };
+  const auto best = std::ranges::max_element(reached_, {}, [](const auto& it) { return it.second; });
+  const auto isFavourite = [&](const auto& kit) {
+    return best != reached_.end() && kit->Name() == best->first;
+  };
   if (const auto kit = std::ranges::find_if(kits, isFavourite);
       wishedKit_ < 0 && kit != kits.end() && dice_.value() < kFaithful)
     wishedKit_ = static_cast<int>(kit - kits.begin());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <string>
 
 #include "engine/base/Random.h"
@@ -40,8 +41,7 @@ class Shopper {
   RandomStream dice_;
   bool hasShopped_ = false, hasSwapped_ = false, regrets_ = false;
   int wishedKit_ = -1;
-  std::string favourite_;  ///< who he was when he got furthest
-  int furthest_ = 0;       ///< floor
+  std::map<std::string, int> reached_;  ///< the floor, when he was each kit last
   int coins_ = 0;
   float pageStart_ = 0;  ///< unscaled time
   Ref<Object> page_;
