@@ -121,6 +121,18 @@ TEST_F(BreakApart, BeginsWithAnotherPartIfItNeverSlept) {
   EXPECT_EQ(walker->CurrentPart()->Name(), "Legs");
 }
 
+TEST_F(BreakApart, StampsOnWhoStandsStillThoughItHasBeenFarAway) {
+  Begin("Sweep");  // from afar
+  for (int frame = 0; frame < 200; ++frame) Step();
+  Begin("Legs");
+  int hits = 0;
+  for (int frame = 0; frame < 330; ++frame) {
+    Step();
+    hits += player->HealthFraction() < 1;
+  }
+  EXPECT_GE(hits, 3);
+}
+
 /// Wherever the player runs.
 TEST_F(BreakApart, StaysInItsHall) {
   const Vector3 home = walker->transform->Position();

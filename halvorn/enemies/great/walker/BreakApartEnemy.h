@@ -249,7 +249,8 @@ class BreakApartEnemy : public EnemyBase {
   void SetRootHeight(const Transform& reference);
   void PutRootBelowBody();
   void FacePlayer(float turnRate);
-  void FollowPlayer(float rate, float turnRate, float distance);
+  /// Gives how many metres it is still from where it wants to be.
+  float FollowPlayer(float rate, float turnRate, float distance);
   Vector3 NextWanderPoint() const;
   void WanderStep(float speed, float arriveDistance);
   void ChaseStep();

@@ -68,7 +68,7 @@ void BreakApartEnemy::FacePlayer(float turnRate) {
       bodyRoot->Rotation(), Quaternion::LookRotation(way), Step() * turnRate));
 }
 
-void BreakApartEnemy::FollowPlayer(float rate, float turnRate, float distance) {
+float BreakApartEnemy::FollowPlayer(float rate, float turnRate, float distance) {
   FacePlayer(turnRate);
   const Vector3 player = PlayersPlace(), place = bodyRoot->Position();
   const Vector3 way = SpatialMath::Flatten(player - transform->Position()).Normalized();
@@ -77,6 +77,7 @@ void BreakApartEnemy::FollowPlayer(float rate, float turnRate, float distance) {
                              place.y,
                              Mathf::Clamp(goal.z, home.z - followClampZ, home.z + followClampZ));
   bodyRoot->SetPosition(Vector3::Lerp(place, followTarget, Mathf::Clamp01(Step() * rate)));
+  return Vector3::Distance(bodyRoot->Position(), followTarget);
 }
 
 /// In a hall without corners it goes from one candidate to the next.
@@ -114,10 +115,14 @@ bool BreakApartEnemy::HasArrivedAt(const Transform& goal) const {
 // ---- On its legs -------------------------------------------------------------------------------
 
 void BreakApartEnemy::WalkStep() {
+  constexpr float kNear = 2;  // metres
   SetPhysicsMode(false);
   switch (state) {
     case BreakApartState::LegAssault:
-      if (!IsHeldByLeg()) FollowPlayer(followRate, followTurnRate, followDistance);
+      // It comes up to you first: a leg that is down holds it, and all would fall short of you.
+      if (!IsHeldByLeg() && FollowPlayer(followRate, followTurnRate, followDistance) > kNear &&
+          legsEngaged_ == 0)
+        break;
       EngageLegsInTurn();
       break;
     case BreakApartState::BeamSweep:
