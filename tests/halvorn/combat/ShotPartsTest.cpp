@@ -2,6 +2,7 @@
 
 #include "engine/base/Random.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -171,6 +172,24 @@ TEST_F(ShotParts, AWeaponMayDyeItsEffectsWhichAllOthersKeep) {
   Take("weapons/finch");
   Fire(0.02f);
   EXPECT_NEAR(light(), 0.07f, 0.001f);
+}
+
+TEST_F(ShotParts, TheLightOfAShotGoesOutBeforeItsFlashIsGone) {
+  for (const char* weapon : {"weapons/falcon", "weapons/finch", "weapons/cicada"}) {
+    Take(weapon);
+    Fire(0.02f);
+    const auto fade = Object::FindObjectOfType<LightIntensityFade>();
+    ASSERT_TRUE(fade) << weapon;
+    const auto light = fade->GetComponent<Light>();
+    EXPECT_GT(light->intensity, 0.5f) << weapon;
+    float last = 0;
+    for (int frame = 0; frame < 60 && light && light->isActiveAndEnabled(); ++frame) {
+      last = light->intensity;
+      world.Step();
+    }
+    EXPECT_EQ(last, 0) << weapon;
+    world.Run(1);
+  }
 }
 
 TEST_F(ShotParts, AFlockLiftsWhoFiresItAtHisFeet) {
