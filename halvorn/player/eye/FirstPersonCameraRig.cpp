@@ -354,14 +354,17 @@ void FirstPersonCameraRig::UpdateQuake() {
   AddRollForce(-2 * offset.x * quakeRollFactor);
 }
 
-/// A shake of the rig's own, as noise on the view.
+/// A shake of the rig's own, as noise on the view. It fades as it loses strength; were that its pace
+/// instead, the view would leap in each frame and stop at once.
 void FirstPersonCameraRig::UpdateShakes() {
   if (!ShakesAllowed()) shakeStrength = 0;  // or all would come at once when they are
   yaw_ -= shakeOffset_.y;
   pitch_ -= shakeOffset_.x;
   shakeOffset_ = {};
   if (shakeStrength == 0) return;
-  shakeOffset_ = Vector3::Scale(shakeAmplitude, NoiseShake::GetOffsetDelta(shakeStrength));
+  constexpr float kPace = 3;
+  shakeOffset_ = Vector3::Scale(shakeAmplitude, NoiseShake::GetOffsetDelta(kPace)) *
+                 Mathf::Min(std::sqrt(shakeStrength), 1.f);
   yaw_ += shakeOffset_.y;
   pitch_ += shakeOffset_.x;
   AddRollForce(shakeOffset_.z * Time::timeScale);

@@ -66,6 +66,13 @@ static bool IsPlayerWithOne() {
                              });
 }
 
+/// What changes places. Great machines stay in their halls.
+static std::vector<Ref<WorldItem>> FindMovable() {
+  auto items = LevelManager::Instance()->worldItems;
+  std::erase_if(items, [](const auto& item) { return !item || item->IsGreatMachine(); });
+  return items;
+}
+
 void ItemShuffler::Update() {
   const auto level = LevelManager::Instance();
   if (!IsRunning() || !level || !level->musicStarted || !LevelManager::CanAct()) return;
@@ -78,7 +85,7 @@ void ItemShuffler::Update() {
   if (timer_ <= period) return;
   timer_ = 0;
   SetLight(0);
-  Shuffle();
+  if (FindMovable().size() > 1) Shuffle();  // alone it has nobody to change with
 }
 
 bool ItemShuffler::FollowsFirst() {
@@ -134,8 +141,7 @@ static void RefreshLinks(const WorldItem& item) {
 
 void ItemShuffler::Shuffle() {
   const auto level = LevelManager::Instance();
-  auto items = level->worldItems;
-  std::erase_if(items, [](const auto& item) { return !item || item->IsGreatMachine(); });
+  const auto items = FindMovable();
   auto slots = FindSlots(items);
   // One round through all of them leaves none where it was.
   for (int i = static_cast<int>(slots.size()) - 1; i > 0; --i)

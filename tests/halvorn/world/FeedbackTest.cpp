@@ -34,6 +34,24 @@ TEST_F(Feedback, AShakeGetsWeakerWithDistanceAndEndsAtItsEdge) {
   EXPECT_EQ(player->cameraRig->shakeStrength, 0);
 }
 
+TEST_F(Feedback, AShakeFadesInsteadOfLeapingUntilItStops) {
+  auto& rig = *player->cameraRig;
+  const auto shake = [&](float strength) {
+    rig.shakeStrength = strength;
+    rig.shakeDecay = 1;
+    float sum = 0, yaw = rig.transform->EulerAngles().y;
+    for (int frame = 0; frame < 120; ++frame) {
+      world.Step();
+      const float last = std::exchange(yaw, rig.transform->EulerAngles().y);
+      sum += std::abs(Mathf::DeltaAngle(last, yaw));
+    }
+    return sum;
+  };
+  const float strong = shake(1);
+  EXPECT_GT(strong, 2);
+  EXPECT_LT(shake(0.06f), strong / 2);
+}
+
 TEST_F(Feedback, AHeavyFootIsFeltOnlyWhenItComesDown) {
   const auto foot = world.Create<GroundImpactFeedback>();
   foot->transform->SetPosition({0, 0, 8});
