@@ -10,7 +10,7 @@ ENUM(TurnAxis, X, Y, Z)
 DESCRIBE(AxisAngleLimiter, FIELDS(axis, useLocal, hasMin, hasMax, minAngle, maxAngle))
 DESCRIBE(ElevationLimiter, FIELDS(maxAngle))
 
-void AxisAngleLimiter::LateUpdate() {
+void AxisAngleLimiter::Limit() {
   if (Time::timeScale == 0) return;
   Vector3 angles = useLocal ? transform->LocalEulerAngles() : transform->EulerAngles();
   float& angle = axis == TurnAxis::X ? angles.x : axis == TurnAxis::Y ? angles.y : angles.z;

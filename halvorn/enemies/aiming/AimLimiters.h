@@ -7,7 +7,7 @@ namespace halvorn {
 
 enum class TurnAxis { X, Y, Z };
 
-/// Keeps one angle of its part between two others, whatever else turns it.
+/// Keeps one angle of its part between two others, whatever else turns it, in steps or in frames.
 class AxisAngleLimiter : public Behaviour {
  public:
   TurnAxis axis{};
@@ -16,7 +16,11 @@ class AxisAngleLimiter : public Behaviour {
   float minAngle = 0, maxAngle = 0;  ///< degrees, -180 to 180
 
  protected:
-  void LateUpdate() override;
+  void FixedUpdate() override { Limit(); }  // or it would be seen on its way to where it can't go
+  void LateUpdate() override { Limit(); }
+
+ private:
+  void Limit();
 
   TYPE(AxisAngleLimiter, Behaviour)
 };

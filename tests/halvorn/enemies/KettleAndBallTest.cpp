@@ -93,6 +93,24 @@ TEST_F(Kettle, IsSeenToSpinEvenly) {
   EXPECT_LT(most, 1.5f * least);
 }
 
+/// High above him it can't look down any further.
+TEST_F(Kettle, IsSeenToHoldItsHeadStillWhereItStops) {
+  const auto look = [&] {
+    return machine->head->colourRenderer->DrawnMatrix().MultiplyVector(Vector3::Forward);
+  };
+  Begin("Lunge");
+  Fight(1.6f);
+  Vector3 before = look();
+  float most = 0;  // degrees in a frame
+  for (int frame = 0; frame < 50; ++frame) {
+    world.Step(1 / 144.f);
+    const Vector3 now = look();
+    most = std::max(most, Vector3::Angle(before, now));
+    before = now;
+  }
+  EXPECT_LT(most, 0.5f);
+}
+
 TEST_F(Kettle, SetsDownTheLegsOnWhichItWalkedAsItBeginsToSpin) {
   const auto lift = [&] {
     return machine->legs[0]->LocalPosition().y - machine->legs[1]->LocalPosition().y;
