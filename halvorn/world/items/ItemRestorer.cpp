@@ -1,5 +1,6 @@
 #include "halvorn/world/items/ItemRestorer.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/base/Text.h"
@@ -45,7 +46,9 @@ void ItemRestorer::Update() {
   if (!current_ || current_->claimer != Ref<Object>(this)) return;
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float rate = (difficulty ? difficulty->speedFactor : 1) * CheatCommands::promptFillFactor;
-  current_->SetPromptValue(current_->progress + rate * Time::deltaTime / restoreTime);
+  const float progress = current_->progress + rate * Time::deltaTime / restoreTime;
+  const bool waits = WorldItem::WouldEnclosePlayer(current_->position);
+  current_->SetPromptValue(waits ? std::min(progress, 0.99f) : progress);
   if (current_->progress >= 1) Restore();
 }
 

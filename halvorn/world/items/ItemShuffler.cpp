@@ -83,9 +83,16 @@ void ItemShuffler::Update() {
   if (warning > 0)
     SetLight(lightIntensity * Mathf::Clamp01(TweenUtility::EaseInCubic(warning, 0, 1, warnTime)));
   if (timer_ <= period) return;
+  const auto items = FindMovable();
+  if (std::ranges::any_of(items, [](const Ref<WorldItem>& item) {
+        return WorldItem::WouldEnclosePlayer(item->transform->Position());
+      })) {
+    timer_ = period;  // until he has gone on
+    return;
+  }
   timer_ = 0;
   SetLight(0);
-  if (FindMovable().size() > 1) Shuffle();  // alone it has nobody to change with
+  if (items.size() > 1) Shuffle();  // alone it has nobody to change with
 }
 
 bool ItemShuffler::FollowsFirst() {

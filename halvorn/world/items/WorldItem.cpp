@@ -1,6 +1,7 @@
 #include "halvorn/world/items/WorldItem.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Language.h"
 #include "engine/base/Random.h"
@@ -26,6 +27,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -279,6 +281,14 @@ std::string WorldItem::GetLocalizedDescription() const {
 float WorldItem::GetLinkedHealth() const { return mainBody ? mainBody->HealthFraction() : 0; }
 
 // ---- Bringing it back --------------------------------------------------------------------------
+
+bool WorldItem::WouldEnclosePlayer(Vector3 place) {
+  constexpr float kWidth = 3, kHeight = 5;  // metres to each side
+  const auto player = PlayerCharacter::Instance();
+  if (!player) return false;
+  const Vector3 way = player->transform->Position() - place;
+  return std::hypot(way.x, way.z) < kWidth && std::abs(way.y) < kHeight;
+}
 
 Ref<WorldItem> CollectedItemLink::Respawn() const {
   const auto object = Object::Instantiate(respawnPrefab, position, Quaternion::Euler(eulerAngles));

@@ -80,6 +80,8 @@ class WorldItem : public Behaviour {
   /// Takes it out of the level without a word.
   void Consume();
   bool IsCollected() const { return collected_; }
+  /// Whether the player stands where one is to appear. He would be stuck in it.
+  static bool WouldEnclosePlayer(Vector3 place);
 
   /// Hangs something on it that protects its bodies, until it is released.
   void AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab);

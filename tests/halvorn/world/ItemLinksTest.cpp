@@ -74,6 +74,30 @@ TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   EXPECT_EQ(level->worldItems.size(), 3u);
 }
 
+TEST_F(ItemLinks, AppearOnNobody) {
+  const auto drum = Put("props/drum", 0)->GetComponent<ItemRestorer>();
+  const auto shuffler = Put("props/carousel", 10)->GetComponent<ItemShuffler>();
+  const auto bell = Put("props/bell", 20), lock = Put("props/lock", 30);
+  world.Run(0.2f);
+  drum->restoreTime = 1;
+  bell->Collect();
+  for (int i = 0; i < 15; ++i) {  // its toll pushes him away
+    player->motor->SetPosition({21, 0.1f, 60});
+    world.Run(0.1f);
+  }
+  EXPECT_EQ(level->worldItems.size(), 3u);
+  player->motor->SetPosition({28, 0.1f, 60});  // to the lock
+  world.Run(0.1f);
+  EXPECT_EQ(level->worldItems.size(), 4u);
+
+  shuffler->period = 1;
+  world.Run(0.5f);
+  EXPECT_EQ(lock->transform->Position().x, 30);
+  player->motor->SetPosition({0, 0.1f, 0});
+  world.Run(0.1f);
+  EXPECT_NE(lock->transform->Position().x, 30);
+}
+
 TEST_F(ItemLinks, ChangePlacesSoThatNoneStays) {
   const auto shuffler = Put("props/carousel", 0)->GetComponent<ItemShuffler>();
   Put("props/bell", 10);
