@@ -77,8 +77,8 @@ void Career::EndRun() {
   add("new things", static_cast<double>(news.size()));
   add("great machines met", static_cast<double>(met_.size()));
 
-  std::string line = Text("player ", player_, " run ", runs, " seed ", seed_, ": floor ", run.floor, ", ",
-                          Mathf::RoundToInt(now - begin_), " s as ", profile.lastCharacter,
+  std::string line = Text("player ", player_, " run ", runs, " seed ", seed_, ": floor ", run.floor,
+                          ", ", Mathf::RoundToInt(now - begin_), " s as ", profile.lastCharacter,
                           ", ended by ", blow_.who, " from ", Mathf::RoundToInt(blow_.distance),
                           blow_.wasSeen ? " m in view, " : " m unseen, ",
                           Mathf::RoundToInt((now - wellUntil_) * 10) / 10.f, " s after half, ",

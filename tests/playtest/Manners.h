@@ -15,10 +15,10 @@ struct Manners {
   /// He is of another mind every second or so; to be called in each frame.
   void Feel(RandomStream& dice);
 
-  float aimsAside = 0;  ///< degrees
-  float turns = 1;      ///< as quickly as a practised hand
+  float aimsAside = 0;       ///< degrees
+  float turns = 1;           ///< as quickly as a practised hand
   bool knowsWeapons = true;  ///< and uses the best; else one after the other
-  bool reads = true;    ///< terminals, and what a level asks for
+  bool reads = true;         ///< terminals, and what a level asks for
 
   float view = Mathf::kInfinity;  ///< degrees from its middle where he notices machines
   float seesAfter = 0;            ///< seconds that a machine is before him until he heeds it

@@ -43,9 +43,7 @@ Ref<ContentDefinition> Shopper::FindWish() const {
   const auto thing = pools->FindCheapestOffer();
   const auto kit = CollectionViewer::FindOffer();
   const bool saves = kit && (!thing || kit->valueA < thing->unlockPrice);
-  const int most = !saves                   ? Coins()
-                   : kit->valueA <= Coins() ? Coins() - kit->valueA
-                                            : Coins() / 2;
+  const int most = !saves ? Coins() : kit->valueA <= Coins() ? Coins() - kit->valueA : Coins() / 2;
   if (thing) return thing->unlockPrice <= most ? thing : nullptr;
   std::vector<Ref<ContentDefinition>> things;
   std::ranges::copy_if(pools->pool, std::back_inserter(things), [&](const auto& item) {
@@ -124,7 +122,8 @@ void Shopper::ChooseKit(Hands& hands) {
   const auto offer = CollectionViewer::FindOffer();
   if (wishedKit_ < 0 && offer && offer->valueA <= Coins())
     wishedKit_ = static_cast<int>(std::ranges::find(kits, offer) - kits.begin());
-  const auto best = std::ranges::max_element(reached_, {}, [](const auto& it) { return it.second; });
+  const auto best =
+      std::ranges::max_element(reached_, {}, [](const auto& it) { return it.second; });
   const auto isFavourite = [&](const auto& kit) {
     return best != reached_.end() && kit->Name() == best->first;
   };

@@ -49,9 +49,9 @@ struct TripReport {
   std::vector<Onlooker::Leap> leaps;  ///< what the eye or ear stumbles over
   /// Of all that moves, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
-  Tally tally;                     ///< what happened
-  Tally career;                    ///< the same, with a column for each
-  std::vector<double> megabytes;   ///< in use each time he stands before the board
+  Tally tally;                    ///< what happened
+  Tally career;                   ///< the same, with a column for each
+  std::vector<double> megabytes;  ///< in use each time he stands before the board
 };
 
 /// Lets a Wanderer play a new run in a game of its own.

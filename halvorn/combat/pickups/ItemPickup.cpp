@@ -91,9 +91,8 @@ void ItemPickup::Settle() {
     if (!body_->IsSleeping()) return;
     hasGround_ = bool(ground_);
     SetSolid(false);
-  } else if (hasGround_ &&
-             (!ground_ ||
-              Vector3::Distance(ground_->transform->Position(), groundPlace_) > kMoved)) {
+  } else if (hasGround_ && (!ground_ || Vector3::Distance(ground_->transform->Position(),
+                                                          groundPlace_) > kMoved)) {
     hasGround_ = false;
     SetSolid(true);
   }

@@ -77,8 +77,7 @@ void BeamWeaponEffect::ShowEnd(Vector3 end) {
   if (!endEffectPrefab || spent_) return;
   const auto effect = ObjectPool::SpawnAt(endEffectPrefab, end, transform->Rotation());
   const auto sinks = effect->GetComponentsInChildren<ProjectileSourceSink>();
-  for (ProjectileSourceSink& sink : Alive(sinks))
-    sink.SetSource(controller_->ownerBody, weapon_);
+  for (ProjectileSourceSink& sink : Alive(sinks)) sink.SetSource(controller_->ownerBody, weapon_);
 }
 
 void BeamWeaponEffect::DrawTexture(float length) {

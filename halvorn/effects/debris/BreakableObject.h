@@ -15,8 +15,8 @@ class Rigidbody;
 namespace halvorn {
 
 /// What is left of something fragile: pieces that somebody has shaped, each with a body. Whenever
-/// it is switched on they stand where they belong and fly apart, and sink away one by one. For things
-/// whose own shape is enough there is Debris.
+/// it is switched on they stand where they belong and fly apart, and sink away one by one. For
+/// things whose own shape is enough there is Debris.
 class BreakableObject : public Behaviour {
  public:
   float radius = 2;                         ///< metres that the push reaches

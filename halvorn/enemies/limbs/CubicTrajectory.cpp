@@ -145,8 +145,10 @@ void CubicTrajectory::Sway() {
   swayTime_ += dt;
   const float turns = swayTime_ / std::max(owner->swayPeriod, 0.01f) + swayPhase;
   const float bent = 0.5f - 0.5f * std::cos(turns * 2 * Mathf::kPi);
-  nodes[1]->SetLocalEulerAngles(restEulerAngles_[1] + Vector3::Forward * (bent * swayAmplitudes_.x));
-  nodes[2]->SetLocalEulerAngles(restEulerAngles_[2] + Vector3::Forward * (bent * swayAmplitudes_.y));
+  nodes[1]->SetLocalEulerAngles(restEulerAngles_[1] +
+                                Vector3::Forward * (bent * swayAmplitudes_.x));
+  nodes[2]->SetLocalEulerAngles(restEulerAngles_[2] +
+                                Vector3::Forward * (bent * swayAmplitudes_.y));
 }
 
 }  // namespace halvorn

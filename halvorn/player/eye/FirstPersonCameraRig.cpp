@@ -354,8 +354,8 @@ void FirstPersonCameraRig::UpdateQuake() {
   AddRollForce(-2 * offset.x * quakeRollFactor);
 }
 
-/// A shake of the rig's own, as noise on the view. It fades as it loses strength; were that its pace
-/// instead, the view would leap in each frame and stop at once.
+/// A shake of the rig's own, as noise on the view. It fades as it loses strength; were that its
+/// pace instead, the view would leap in each frame and stop at once.
 void FirstPersonCameraRig::UpdateShakes() {
   if (!ShakesAllowed()) shakeStrength = 0;  // or all would come at once when they are
   yaw_ -= shakeOffset_.y;

@@ -273,7 +273,8 @@ TEST_F(InputTest, StoresBindingsAndLeavesOutWhatMakesNoSense) {
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 3), ElementsAre("D", "A"));
 
   LogCapture log;
-  drawer->Set("player0/keyboard/Default/Default", R"({"Jump":["K","Lever"],"Fly":["F"],"MoveX+":7})");
+  drawer->Set("player0/keyboard/Default/Default",
+              R"({"Jump":["K","Lever"],"Fly":["F"],"MoveX+":7})");
   drawer->Set("player0/mouse/Default/Default", R"({"Fire":)");
   store->Load();
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 1), ElementsAre("K"));

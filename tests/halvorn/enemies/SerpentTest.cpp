@@ -184,7 +184,8 @@ TEST_F(Serpent, FliesItsLoopPastRibsAndOverSlopes) {
   ASSERT_TRUE(WakeUp());
   const struct {
     Vector3 from, player;
-  } cases[] = {{{-32, 11, 0}, {-6, 9, 45}}, {{-35, 11, 10}, {9, 9, 50}}, {{26, 11, 6}, {51, 9, 12}}};
+  } cases[] = {
+      {{-32, 11, 0}, {-6, 9, 45}}, {{-35, 11, 10}, {9, 9, 50}}, {{26, 11, 6}, {51, 9, 12}}};
   for (const auto& c : cases) {
     player->motor->SetPosition(c.player);
     Put(c.from, c.player);
