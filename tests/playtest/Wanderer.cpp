@@ -146,7 +146,6 @@ void Wanderer::Act() {
   PlayLevel();
 }
 
-/// Calls the lift, or pulls the lever.
 /// Out of its door, into the stream.
 void Wanderer::LeaveBase() {
   hands_.LetGo();
@@ -160,6 +159,7 @@ void Wanderer::LeaveBase() {
   hands_.Walk(way);
 }
 
+/// Calls the lift, or pulls the lever.
 void Wanderer::UseBase() {
   const auto counter = ShopCounter::Instance();
   const bool wantsToBuy = counter && counter->probe->ConditionHolds() && shopper_.WantsToBuy();

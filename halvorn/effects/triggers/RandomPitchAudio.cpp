@@ -1,9 +1,9 @@
 #include "halvorn/effects/triggers/RandomPitchAudio.h"
-#include "halvorn/util/time/TimeScaleUtility.h"
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Random.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
