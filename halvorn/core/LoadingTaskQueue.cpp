@@ -100,6 +100,7 @@ void LoadingTaskQueue::Awake() {
 
 void LoadingTaskQueue::Update() {
   bool goesOn = true;
+  if (!tasks_.empty()) Time::timeScale = 0;  // a menu that closes meanwhile lets it go on
   while (goesOn && !tasks_.empty()) {
     if (!std::exchange(skipNextUpdate_, false)) {
       if (!std::exchange(*isLoading_, true)) {

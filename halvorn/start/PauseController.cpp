@@ -5,6 +5,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/core/LoadingTaskQueue.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -14,6 +15,11 @@
 namespace halvorn {
 
 DESCRIBE(PauseController)
+
+void PauseController::Awake() {
+  SingletonBehaviour::Awake();
+  LoadingTaskQueue::LoadingFinished.AddListener(Bind<&PauseController::Apply>(this));
+}
 
 void PauseController::AddPauser(Ref<Behaviour> pauser) {
   if (std::count(pausers_.begin(), pausers_.end(), pauser)) return;
@@ -60,7 +66,8 @@ void PauseController::Apply() {
   ForgetTheDead();
   float scale = normalTimeScale_;
   for (const auto& [wanting, wanted] : slowers_) scale = std::min(scale, wanted);
-  if (scale == 0) Time::timeScale = 0;
+  const bool isPaused = !pausers_.empty() && TimeScaleUtility::IsPaused();
+  if (scale == 0 || isPaused) Time::timeScale = 0;  // what has loaded meanwhile lets it go on
   if (scale == 0 || !pausers_.empty()) return;
   if (IsPlayerPaused()) {
     PlayerCharacter::Instance()->hub->Paused.Set(false);

@@ -25,11 +25,10 @@ class PauseController : public SingletonBehaviour<PauseController> {
   static bool IsPlayerPaused();
 
  protected:
+  void Awake() override;
+  void Update() override;
   /// Nobody is shot at while he reads his mail.
   void OnApplicationFocus(bool focused) override;
-
- protected:
-  void Update() override;
 
  private:
   void ForgetTheDead();

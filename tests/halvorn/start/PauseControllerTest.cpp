@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Frame.h"
+#include "halvorn/core/LoadingTaskQueue.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -84,6 +85,28 @@ TEST(PauseController, StopsTimeWhileASceneLoads) {
   loader->isSceneReady = true;
   pause->ClearPausers();
   EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST(PauseController, DecidesAboutTimeWhenTasksHaveLoaded) {
+  World world;
+  const auto pause = world.Create<PauseController>();
+  const auto menu = world.Create<SceneLoader>();
+  world.Create<InputManager>();
+  world.Spawn("player/player");
+  world.Step();
+  pause->SetNormalTimeScale(0.5f);
+  LoadingTaskQueue::AddDelay(0.5);
+  world.Run(0.1f);
+  pause->AddPauser(menu);
+  pause->RemovePauser(menu);
+  world.Step();
+  EXPECT_EQ(Time::timeScale, 0) << "it still loads";
+  pause->AddPauser(menu);
+  world.Run(1);
+  ASSERT_FALSE(LoadingTaskQueue::HasTasks());
+  EXPECT_EQ(Time::timeScale, 0) << "the menu is still open";
+  pause->RemovePauser(menu);
+  EXPECT_EQ(Time::timeScale, 0.5f);
 }
 
 TEST(PauseController, WaitsForWhoeverLeftTheWindowBeforeTheLoad) {
