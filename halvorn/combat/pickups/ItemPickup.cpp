@@ -1,6 +1,7 @@
 #include "halvorn/combat/pickups/ItemPickup.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
@@ -48,13 +49,19 @@ void ItemPickup::Start() {
   growTime = body_ ? 0 : std::abs(growTime);
   phase_ = bobOffset == -1 ? Random::value() : bobOffset;
   if (recipientTags.empty()) recipientTags = {"Player"};
-  if (lifetime != 0) TimerScheduler::Schedule(lifetime, Bind<&ItemPickup::Remove>(this));
+  if (lifetime != 0) {
+    end_ = Time::time + lifetime;
+    TimerScheduler::Schedule(lifetime, Bind<&ItemPickup::Remove>(this));
+  }
   if (!body_) return;
   if (initialForce.SqrMagnitude() >= kNothing) body_->AddForce(initialForce, ForceMode::Impulse);
   if (initialTorque != 0) body_->AddTorque(Random::rotation().EulerAngles() * initialTorque);
 }
 
 void ItemPickup::Animate() {
+  constexpr float kShrinks = 1.5f;  // seconds; whoever wants it sees that he must hurry
+  if (const float left = end_ - Time::time; left < kShrinks)
+    return transform->SetLocalScale(spawnScale_ * Mathf::Clamp(left / kShrinks, 0.05f, 1));
   if (body_) return;
   const auto camera = Camera::main();
   if (faceCamera && camera)
@@ -73,7 +80,10 @@ void ItemPickup::Animate() {
 
 void ItemPickup::Tick() {
   Animate();
-  if (IsDone()) return Remove();
+  if (IsDone()) Remove();
+}
+
+void ItemPickup::FixedUpdate() {
   if (!taken_ && body_) Settle();
 }
 
@@ -83,19 +93,25 @@ void ItemPickup::OnCollisionStay(const Collision& touch) {
   groundPlace_ = ground_->transform->Position();
 }
 
-/// What lies still needs no physics, until the crate under it breaks or is carried off. One that
-/// only sleeps with its room will be there again.
+/// What lies still needs no physics, until the crate under it breaks or is carried off, or whoever
+/// has drawn it after him is gone. One that only sleeps with its room will be there again.
 void ItemPickup::Settle() {
   constexpr float kMoved = 0.02f;  // metres
+  const Vector3 place = transform->Position();
+  const bool isDrawn = std::exchange(lastPlace_, place) != place;
   if (!body_->IsKinematic()) {
     if (!body_->IsSleeping()) return;
+    restPlace_ = place;
     hasGround_ = bool(ground_);
     SetSolid(false);
-  } else if (hasGround_ && (!ground_ || Vector3::Distance(ground_->transform->Position(),
-                                                          groundPlace_) > kMoved)) {
-    hasGround_ = false;
-    SetSolid(true);
+    return;
   }
+  const bool hasLostGround =
+      hasGround_ &&
+      (!ground_ || Vector3::Distance(ground_->transform->Position(), groundPlace_) > kMoved);
+  if (!hasLostGround && (isDrawn || Vector3::Distance(place, restPlace_) <= kMoved)) return;
+  hasGround_ = false;
+  SetSolid(true);
 }
 
 void ItemPickup::SetSolid(bool solid) {
@@ -115,6 +131,7 @@ void ItemPickup::OnTriggerEnter(Collider& other) {
     return;
   if (TryGive(*recipient)) {
     taken_ = true;
+    if (const auto renderer = GetComponentInChildren<Renderer>()) renderer->SetEnabled(false);
     ShowTaken(*recipient);
     if (respawnTime == 0)
       for (const Transform* child : transform->Children()) Destroy(Ref<Object>(child->gameObject));
@@ -158,7 +175,8 @@ void ItemPickup::Remove() {
 void ItemPickup::Respawn() {
   respawnTimer_.Cancel();
   transform->SetPosition(spawnPosition_);
-  if (!body_ && growTime > 0) transform->SetLocalScale(spawnScale_ / 20);
+  end_ = Mathf::kInfinity;
+  transform->SetLocalScale(growTime > 0 ? spawnScale_ / 20 : spawnScale_);
   if (const auto renderer = GetComponentInChildren<Renderer>()) renderer->SetEnabled(true);
   gameObject->SetActive(true);
   if (audioSource_ && respawnSound) {

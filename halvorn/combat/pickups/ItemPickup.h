@@ -52,6 +52,7 @@ class ItemPickup : public Behaviour {
  protected:
   void Start() override;
   void Update() override { Tick(); }
+  void FixedUpdate() override;
   void OnTriggerEnter(Collider& other) override;
   void OnTriggerStay(Collider& other) override { OnTriggerEnter(other); }  ///< he may need it later
   void OnTriggerExit(Collider& other) override;
@@ -80,7 +81,9 @@ class ItemPickup : public Behaviour {
   Vector3 groundPlace_;
   bool hasGround_ = false;
   Ref<AudioSource> audioSource_;
+  Vector3 lastPlace_, restPlace_;  ///< in the last step; where it came to rest
   Vector3 spawnPosition_, spawnScale_;
+  float end_ = Mathf::kInfinity;  ///< game time at which it goes by itself
   float phase_ = 0;
   bool taken_ = false;
   bool refusedShown_ = false;

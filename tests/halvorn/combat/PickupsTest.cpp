@@ -1,6 +1,7 @@
 #include "halvorn/combat/pickups/Pickups.h"
 
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
@@ -107,8 +108,9 @@ TEST_F(Pickups, ShowTheWorldInOtherColoursAsLongAsTimeIsSlow) {
     const auto colours = Camera::main()->GetComponent<ColourLookupEffect>();
     return colours ? colours->amount : 0;
   };
-  world.Spawn("props/hourglass", {0, 0, 20});
+  const auto hourglass = world.Spawn("props/hourglass", {0, 0, 20})->transform;
   GoTo(20);
+  EXPECT_FALSE(hourglass->Find("Thing")->GetComponent<Renderer>()->enabled());
   GoTo(0);
   world.Run(1);
   for (int second = 1; second < 8; ++second, world.Run(1)) {
@@ -160,6 +162,21 @@ TEST_F(Pickups, FallOnWhenWhatTheyLieOnBreaks) {
   crate->GetComponent<DamageableBody>()->Kill();
   world.Run(3);
   EXPECT_LT(drop->transform->Position().y, 0.4f);
+}
+
+TEST_F(Pickups, FallWhenWhoDrewThemHasLeaptOn) {
+  const auto coin = world.Spawn("props/loose-coin", {0, 1, 30});
+  world.Run(4);
+  float highest = 0;
+  for (float z = 20; z < 45; z += 0.3f) {
+    player->motor->SetPosition({0, 3.4f, z});
+    world.Step();
+    ASSERT_TRUE(coin) << "he is too quick for it";
+    highest = std::max(highest, coin->transform->Position().y);
+  }
+  EXPECT_GT(highest, 1);
+  world.Run(2);
+  EXPECT_LT(coin->transform->Position().y, 0.4f);
 }
 
 TEST_F(Pickups, LastAsLongAsTheSecondOne) {
