@@ -95,13 +95,8 @@ void EquipmentSlotPanel::RefreshDim() {
   SetFrameAlpha(CurrentHost()->DimAlpha());
 }
 
-void EquipmentSlotPanel::Select(SelectStep step) {
-  if (IsSpent()) {  // there is nothing to be done with it: on to its neighbour
-    if (step == SelectStep::Forward && next) next->Select(step);
-    if (step == SelectStep::Back && previous) previous->Select(step);
-    return;
-  }
-  PanelLookupHelper::Select(step);
+void EquipmentSlotPanel::Select() {
+  PanelLookupHelper::Select();
   ScrollMenuScreen::Instance()->ShowDetails(this);
   SetFrameAlpha(1);
 }

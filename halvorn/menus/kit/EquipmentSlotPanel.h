@@ -39,7 +39,7 @@ class EquipmentSlotPanel : public PanelLookupHelper {
   bool IsSpent() const;  ///< an empty weapon that can't be filled again
 
   void RefreshDim() override;
-  void Select(SelectStep step = SelectStep::Direct) override;
+  void Select() override;
   void Deselect() override;
   void OnSubmit(const PointerEventData& = {}) override;
 

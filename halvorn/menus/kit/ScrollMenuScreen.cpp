@@ -72,10 +72,7 @@ void ScrollMenuScreen::OpenSlots() {
   slotsGroup->SetAlpha(1);
   listGroup->SetAlpha(0);
   listGroup->blocksRaycasts = false;
-  const auto isSpent = [](const auto& slot) { return slot->IsSpent(); };
-  const auto first = std::ranges::find_if_not(weaponSlots, isSpent);
-  const auto slot = first == weaponSlots.end() ? gadgetSlots.at(0) : *first;
-  if (!slot->IsSelected()) slot->Select();
+  if (const auto& slot = weaponSlots.at(0); !slot->IsSelected()) slot->Select();
 }
 
 void ScrollMenuScreen::Back() {

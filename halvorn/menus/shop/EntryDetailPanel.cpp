@@ -108,7 +108,7 @@ void EntryDetailPanel::SelectCurrent() {
   Refresh();
 }
 
-void EntryDetailPanel::Select(SelectStep) {
+void EntryDetailPanel::Select() {
   if (selected_) return;
   screen_->DimBackground();
   CurrentHost()->SetCurrentPanel(this);

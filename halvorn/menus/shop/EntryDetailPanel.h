@@ -37,7 +37,7 @@ class EntryDetailPanel : public PanelLookupHelper {
   void SelectCurrent();
 
   // It takes the focus of the page, and the list steps back.
-  void Select(SelectStep step = SelectStep::Direct) override;
+  void Select() override;
   void Deselect() override;
   void SelectNext() override;
   void SelectPrevious() override;

@@ -36,7 +36,7 @@ void PanelLookupHelper::RefreshDim() {
   if (!selected_) Dim();
 }
 
-void PanelLookupHelper::Select(SelectStep) {
+void PanelLookupHelper::Select() {
   if (selected_) Log::Warning(Text(gameObject->Name(), " is selected already"), this);
   if (IPanelHost* host = CurrentHost()) host->SetCurrentPanel(this);
   selected_ = true;
@@ -50,12 +50,12 @@ void PanelLookupHelper::Deselect() {
   if (const auto look = GetComponent<ChosenLook>()) look->Show(false);
 }
 
-void PanelLookupHelper::StepTo(Ref<PanelLookupHelper> panel, SelectStep step) {
+void PanelLookupHelper::StepTo(Ref<PanelLookupHelper> panel) {
   if (!panel || panel == this || !panel->gameObject->activeInHierarchy()) return;
-  panel->Select(step);
+  panel->Select();
   SoundLibrary::PlayOptionCue();
 }
-void PanelLookupHelper::SelectNext() { StepTo(next, SelectStep::Forward); }
-void PanelLookupHelper::SelectPrevious() { StepTo(previous, SelectStep::Back); }
+void PanelLookupHelper::SelectNext() { StepTo(next); }
+void PanelLookupHelper::SelectPrevious() { StepTo(previous); }
 
 }  // namespace halvorn

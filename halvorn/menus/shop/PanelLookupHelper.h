@@ -23,9 +23,6 @@ class IPanelHost {
   ~IPanelHost() = default;
 };
 
-/// How a panel comes to be selected: by itself, or by a step from the next or the previous one.
-enum class SelectStep { Direct = 0, Back = 3, Forward = 4 };
-
 /// A part of a page that can be selected, and hears then what the player does.
 class PanelLookupHelper : public Behaviour {
  public:
@@ -37,7 +34,7 @@ class PanelLookupHelper : public Behaviour {
 
   virtual bool IsSelected() const { return selected_; }
   virtual void RefreshDim();
-  virtual void Select(SelectStep step = SelectStep::Direct);
+  virtual void Select();
   virtual void Deselect();
   virtual void SelectNext();
   virtual void SelectPrevious();
@@ -60,7 +57,7 @@ class PanelLookupHelper : public Behaviour {
   bool selected_ = false;
 
  private:
-  void StepTo(Ref<PanelLookupHelper> panel, SelectStep step);
+  void StepTo(Ref<PanelLookupHelper> panel);
 
   TYPE(PanelLookupHelper, Behaviour)
 };

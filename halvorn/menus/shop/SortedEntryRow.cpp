@@ -58,7 +58,7 @@ void SortedEntryRow::Refresh() {
 
 void SortedEntryRow::Pick() { screen->SelectItem(item); }
 
-void SortedEntryRow::Select(SelectStep) {
+void SortedEntryRow::Select() {
   PanelLookupHelper::Select();
   screen->SelectRow(this);
 }

@@ -31,7 +31,7 @@ class SortedEntryRow : public PanelLookupHelper {
 
   void Refresh();
   void Pick();  ///< shows its group anew, with this one selected
-  void Select(SelectStep step = SelectStep::Direct) override;
+  void Select() override;
   void OnSubmit(const PointerEventData& = {}) override;
 
  protected:

@@ -452,5 +452,22 @@ TEST_F(ShopDeathTest, ChangesHands) {
   EXPECT_EQ(Time::timeScale, 1);
 }
 
+TEST_F(ShopDeathTest, PutsSomethingElseWhereAWeaponIsSpent) {
+  ShopVisit base;
+  base.BeginLevel();
+  base.Player().AcquireItem(base.Item("goldfinch"));
+  base.Player().AcquireItem(base.Item("cicada"));  // and all his hands are full
+  base.Player().GetEquipSlot(3)->SetAmmo(0);
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  for (int i = 0; i < 3; ++i) base.Tap(KeyCode::DownArrow);
+  EXPECT_TRUE(page->weaponSlots[3]->IsSelected());
+  base.Click(*page->weaponSlots[3]);
+  base.Tap(KeyCode::RightArrow);
+  ASSERT_EQ(page->entryScreen->CurrentItem(), base.Item("cicada"));
+  base.Tap(KeyCode::Return);
+  EXPECT_THAT(base.Held(), testing::ElementsAre("finch", "flock", "jay", "cicada"));
+}
+
 }  // namespace
 }  // namespace halvorn
