@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -67,11 +68,13 @@ void StickToTarget::Attach(Ref<GameObject> hit) {
   rotation_ = Quaternion::Inverse(target_->Rotation()) * transform->Rotation();
 }
 
-void StickToTarget::Update() {
+/// After whatever moves the target.
+void StickToTarget::LateUpdate() {
   if (!attached_) return;
   if (!target_ || !target_->gameObject->activeInHierarchy()) return Release();
   transform->SetPositionAndRotation(target_->TransformPoint(place_),
                                     target_->Rotation() * rotation_);
+  SmoothMotion::ShowOn(*target_, transform);
 }
 
 void StickToTarget::Release() {

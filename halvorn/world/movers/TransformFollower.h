@@ -59,7 +59,7 @@ class StickToTarget : public Behaviour {
   Ref<Transform> Target() const { return target_; }
 
  protected:
-  void Update() override;
+  void LateUpdate() override;
   void OnDisable() override { attached_ = false; }  ///< the pool gives it out anew
 
  private:

@@ -4,7 +4,9 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -254,6 +256,25 @@ TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
   world.Run(2);
   EXPECT_GT(height, 3);
   EXPECT_NEAR(shot->transform->Position().y, 0, 0.1f) << "and sticks there";
+}
+
+TEST_F(Shot, IsSeenAtRestOnWhatItSticksIn) {
+  prefab->AddComponent<StickToTarget>();
+  prefab->AddComponent<MeshRenderer>();
+  weapon->stickOnHit = true;
+  const auto machine = Target({0, 2, 10})->gameObject;
+  machine->AddComponent<Rigidbody>()->useGravity = false;
+  machine->AddComponent<SmoothMotion>();
+  const auto seen = machine->AddComponent<MeshRenderer>();
+  const auto shot = Launch({0, 2, 0})->GetComponent<Renderer>();
+  world.Run(0.5f);
+  machine->GetComponent<Rigidbody>()->SetVelocity({8, 0, 0});
+  world.Run(0.1f);
+  for (int frame = 0; frame < 20; ++frame) {
+    world.Step(1 / 144.f);
+    const Vector3 way = shot->DrawnMatrix().Position() - seen->DrawnMatrix().Position();
+    EXPECT_NEAR(way.x, 0, 0.01f);
+  }
 }
 
 TEST_F(Shot, LeavesAMarkThatGoesWithWhatItHit) {
