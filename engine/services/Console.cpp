@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cctype>
 
+#include "engine/base/Language.h"
 #include "engine/base/Static.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
@@ -26,10 +27,15 @@ void Console::SetOpen(bool open) {
   (open ? Opened : Closed)();
 }
 
+/// For who types no more than "help", as one does at first.
+constexpr std::string_view kFirstHelp =
+    "\"Help door\" lists what has \"door\" in its name, and Tab completes what you type";
+
 void Console::Run(const std::string& line) {
   Log::Info(Text("> ", line));
   try {
-    const std::string printed = RunCommand(line);
+    const bool isLost = ToLower(line.substr(0, line.find_last_not_of(' ') + 1)) == "help";
+    const std::string printed = isLost ? std::string(kFirstHelp) : RunCommand(line);
     if (!printed.empty()) Log::Info(printed);
   } catch (...) {
     Log::Error(Log::CurrentException());

@@ -150,6 +150,8 @@ TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
   EXPECT_EQ(parrot->mood, Mood::Cross);
   type("Say hi -1", KeyCode::Return);
   EXPECT_TRUE(log.Contains("It can't unsay anything"));
+  type("help ", KeyCode::Return);
+  EXPECT_TRUE(log.Contains("Help door")) << "and no complaint";
   type("parrot.mo", KeyCode::Tab);
   type("Calm", KeyCode::Return);
   EXPECT_EQ(parrot->mood, Mood::Calm);
