@@ -95,18 +95,29 @@ void Flight::Update() {
   SetDashing(IsDashGliding());
   motor->gravityOff = IsHeldUp();
   constexpr float kEarly = 0.12f;  // seconds; he means the next dash, as with jumps
-  if (InputManager::GetButtonDown(InputActionId::Dash)) dashWish_ = Time::time;
+  if (InputManager::GetButtonDown(InputActionId::Dash) && hub->InputAllowed.Get() &&
+      !player_.IsInputPaused())  // or he would dash out of each page that this button closes
+    dashWish_ = Time::time;
   if (Time::time - dashWish_ < kEarly && CanDash()) Dash();
   if (Time::time < dashTurnEnd_) TurnDash();
   const bool isHeld = InputManager::GetButton(InputActionId::Jump);
   if (!isHeld || motor->Grounded()) ranDry_ = false;
-  const bool rises = player_.IsHoverMode() && isHeld && !ranDry_ && hub->InputAllowed.Get() &&
-                     !player_.IsControlLocked() && !PlayerCharacter::IsLevelOver() &&
+  // Jets take some energy to light, or whoever taps would float for ever.
+  constexpr float kLight = 4, kLeast = 6;
+  const bool isFree = IsEnergyFree() || *DebugCommands::unlimitedHoverEnergy;
+  const bool canFly = player_.hoverEngaged || isFree || player_.energy > kLeast;
+  const bool rises = player_.IsHoverMode() && isHeld && !ranDry_ && canFly &&
+                     hub->InputAllowed.Get() && !player_.IsControlLocked() &&
+                     !PlayerCharacter::IsLevelOver() &&
                      (player_.hoverReplacesJump || !motor->Grounded());
   if (rises && !std::exchange(player_.hoverEngaged, true)) {
-    hub->Jump.Deactivate(0);            // or its force would lift him, too
-    player_.jumpAbility->SpendPress();  // or he would hop on with an empty tank, and never fill it
+    hub->Jump.Deactivate(0);  // or its force would lift him, too
+    if (!isFree) player_.energy -= kLight;
   }
+  // Or he would hop on with an empty tank, and never fill it. Just before he lands he means a jump.
+  const bool holdsAloft = isHeld && player_.IsHoverMode() && !motor->Grounded();
+  heldAloft_ = holdsAloft ? heldAloft_ + Time::deltaTime : 0;
+  if (heldAloft_ > kEarly) player_.jumpAbility->SpendPress();
   if (player_.IsInputPaused()) SetHoverSound(false);
   if (!player_.jetEffectEnabled) return;
   const bool flies = (player_.outOfPlay || player_.hoverEngaged) && player_.IsThrottleMoving();

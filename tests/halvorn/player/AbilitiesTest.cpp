@@ -240,6 +240,37 @@ TEST_F(Abilities, HoversNoMoreOnWhatItGainsInTheAir) {
   EXPECT_EQ(std::ranges::count(sounds.Events(), "Hover_Start"), 1);
 }
 
+TEST_F(Abilities, CarryNobodyWithAnEmptyTankWhoTaps) {
+  SetMode(1);
+  player->motor->SetPosition({0, 30, 0});
+  player->energy = 3;
+  float aloft = 0;
+  for (; aloft < 20 && !player->motor->Grounded(); aloft += 0.2f) {
+    Hold("Jump", 0.05f);
+    world.Run(0.15f);
+  }
+  EXPECT_LT(aloft, 10);
+}
+
+TEST_F(Abilities, JumpForWhoPressesJustBeforeHeLandsWithAnEmptyTank) {
+  SetMode(1);
+  player->motor->SetPosition({0, 2, 0});
+  while (Position().y > 0.5f) world.Step();
+  player->energy = 0;
+  InputEvents::SetAction("Jump");
+  world.Run(0.1f);
+  EXPECT_GT(Highest(0.5f), 1);
+}
+
+TEST_F(Abilities, DashOutOfNoPauseInWhichTheirButtonWasPressed) {
+  PauseController::Instance()->AddPauser(player);
+  Press("Dash");
+  Release("Dash");
+  PauseController::Instance()->RemovePauser(player);
+  world.Run(0.2f);
+  EXPECT_FALSE(player->IsDashCoolingDown());
+}
+
 TEST_F(Abilities, AreAsGreatInSlowMotion) {
   TimeScaleUtility::SetTimeScale(0.5f);
   const Vector3 before = Position();
