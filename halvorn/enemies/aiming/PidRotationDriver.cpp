@@ -1,5 +1,7 @@
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -35,7 +37,7 @@ void PidRotationDriver::FixedUpdate() {
   Vector3 torque =
       controller_.ComputeRequiredAngularAcceleration(rotation, target, spin, Time::deltaTime);
   if (lockX) torque.x = 0;
-  if (lockY || (maxYawSpeed > 0 && spin.y > maxYawSpeed)) torque.y = 0;
+  if (lockY || (maxYawSpeed > 0 && std::abs(spin.y) > maxYawSpeed)) torque.y = 0;
   if (lockZ) torque.z = 0;
   body_->AddTorque(torque, ForceMode::Acceleration);
 }
