@@ -14,7 +14,10 @@ void RoomCycler::Update() {
   if (now <= nextTime_ || roomPrefabs.empty()) return;
   nextTime_ = now + interval;
 
-  if (current_) Destroy(current_->gameObject);
+  if (current_) {
+    current_->gameObject->SetActive(false);  // it only goes at the end of the frame
+    Destroy(current_->gameObject);
+  }
   current_ = Instantiate(roomPrefabs[index_], Vector3::Zero, Quaternion::Identity);
   index_ = (index_ + 1) % static_cast<int>(roomPrefabs.size());
 
