@@ -105,9 +105,15 @@ struct Copier {
   }
 
   static void CopyFields(const Object& from, Object& to) {
-    for (const Field& field : from.Type().fields)
+    CopyFields(from.Type().fields, const_cast<Object*>(&from), &to);
+  }
+  /// What holds something that can't be copied still hands over all it lists.
+  static void CopyFields(const std::vector<Field>& fields, void* from, void* to) {
+    for (const Field& field : fields)
       if (field.kind->copy)
-        field.kind->copy(field.address(&to), field.address(const_cast<Object*>(&from)));
+        field.kind->copy(field.address(to), field.address(from));
+      else
+        CopyFields(field.kind->Fields(), field.address(from), field.address(to));
   }
 
   GameObject& CopyTree(const GameObject& original, Transform* parent, bool isPrefab) {

@@ -10,12 +10,20 @@ namespace {
 
 std::vector<std::string> told;
 
+/// Holds something that can't be copied.
+struct Quill {
+  float width = 1;
+  std::unique_ptr<int> ink;
+};
+RECORD(Quill, width)
+
 /// Writes down what it is told, and does something of its own when told a certain thing.
 class Scribe : public Behaviour {
  public:
   std::string on;
   void (*act)(Scribe& self) = nullptr;
   Ref<Scribe> other;
+  Quill quill;
 
   void Hear(const std::string& word) { Note(word); }
 
@@ -36,7 +44,7 @@ class Scribe : public Behaviour {
   }
   TYPE(Scribe, Behaviour)
 };
-DESCRIBE(Scribe, FIELDS(on, other), CALLS(Hear))
+DESCRIBE(Scribe, FIELDS(on, other, quill), CALLS(Hear))
 
 class Life : public testing::Test {
  protected:
@@ -226,6 +234,15 @@ TEST_F(Life, ReferencesOutliveTheirTargets) {
   EXPECT_NE(a, c);
   EXPECT_THROW(a->SetEnabled(true), MissingReference);
   EXPECT_THROW(Ref<Scribe>()->SetEnabled(true), MissingReference);
+}
+
+TEST_F(Life, CopiesTakeOverAllThatIsListed) {
+  const auto original = Make("original");
+  original->on = "Start";
+  original->quill.width = 3;
+  const auto copy = Object::Instantiate(original);
+  EXPECT_EQ(copy->on, "Start");
+  EXPECT_EQ(copy->quill.width, 3);
 }
 
 TEST_F(Life, CopiesReferToThemselvesInsideAndToTheSameThingsOutside) {
