@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/animation/InverseKinematics.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
@@ -184,7 +185,10 @@ void EnemyBase::Die() {
                   [](const Ref<EnemyBase>& other) { return other && !other->dead_; });
   if (!identity || !identity->waitForLastOfKind || !othersFight)
     RunInventory::ReportDefeat(identity);
-  if (gunner_) gunner_->SetEnabled(false);
+  if (gunner_) {
+    gunner_->SetEnabled(false);
+    for (InverseKinematics& arm : Alive(gunner_->aimRig)) arm.SetEnabled(false);
+  }
   // Nobody dies of a shot whose machine has fallen.
   for (const auto& shot : FindObjectsOfType<Projectile>())
     if (stunnableBody_ && shot->Owner() == stunnableBody_)

@@ -420,7 +420,18 @@ void BreakApartEnemy::SetSpringMode(bool on) {
     mover.swayA = !on && physicsMode_;
   }
   for (SpringJoint& spring : Alive(springs)) spring.spring = on ? springTense : springNormal;
-  SetRollAngle(on ? rollTense : rollNormal);
+  on ? SetRollAngle(rollTense) : RollBack();
+}
+
+/// It may be stopped as it rises, and they stand anyhow.
+void BreakApartEnemy::RollBack() {
+  constexpr float kTime = 0.8f;  // seconds
+  for (const Transform& part : Alive(rollTransforms)) {
+    const Vector3 angles = part.LocalEulerAngles();
+    StartCoroutine(TweenUtility::RotateLerpRoutine(part.gameObject,
+                                                   Quaternion::Euler(angles.x, angles.y, rollNormal),
+                                                   true, false, kTime, Easing::OutQuad));
+  }
 }
 
 void BreakApartEnemy::SetRollAngle(float degrees) {

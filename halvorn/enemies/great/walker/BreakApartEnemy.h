@@ -229,6 +229,7 @@ class BreakApartEnemy : public EnemyBase {
   void SetPhysicsMode(bool on);
   void SetSpringMode(bool on);
   void SetRollAngle(float degrees);
+  void RollBack();
   void SetRendererLayer(int layer);
   void SetDampers(bool inAir);
   void SetMoverBehaviours(bool on);
