@@ -134,21 +134,17 @@ void ViewEffects::Lend(Ref<Camera> camera) {
 }
 
 void ViewEffects::TakeBack() {
-  for (ImageEffectBase& effect : Alive(lent_)) {
-    if (camera_) camera_->depthTextureMode &= ~effect.Needs();
-    effect.SetEnabled(false);  // it isn't gone before the end of the frame
-    Destroy(&effect);
-  }
+  for (ImageEffectBase& effect : Alive(lent_)) effect.Remove();
   lent_.clear();
-  if (camera_)
-    for (const auto& effect : camera_->GetComponents<ImageEffectBase>())
-      if (effect->enabled()) camera_->depthTextureMode |= effect->Needs();
   camera_ = nullptr;
 }
 
 void ViewEffects::OnDisable() {
   std::erase(enabledViews, this);
-  TakeBack();
+  for (ImageEffectBase& effect : Alive(lent_))
+    effect.FadeAway(page_ ? 0 : fadeTime * shown_);  // pages are gone at once, too
+  lent_.clear();
+  camera_ = nullptr;
   shown_ = shownBefore_[0] = shownBefore_[1] = 0;
 }
 

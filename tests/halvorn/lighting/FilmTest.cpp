@@ -293,6 +293,21 @@ TEST_F(Film, LendsEffectsOnlyToWhoIsNear) {
   EXPECT_FALSE(camera->GetComponent<DepthContourEffect>());
 }
 
+TEST_F(Film, LetsEffectsFadeWhoseLenderIsGone) {
+  const auto place = world.Create<DepthContourEffect>({0, 0, -3});
+  place->gameObject->AddComponent<ViewEffects>()->fadeTime = 0.5f;
+  world.Run(0.6f);
+  const auto lent = camera->GetComponent<DepthContourEffect>();
+  ASSERT_TRUE(lent);
+  Object::Destroy(place->gameObject);
+  world.Run(0.25f);
+  ASSERT_TRUE(lent);
+  EXPECT_NEAR(lent->amount, 0.5f, 0.05f);
+  world.Run(0.3f);
+  EXPECT_FALSE(lent);
+  EXPECT_EQ(camera->depthTextureMode, DepthTextureMode::None);
+}
+
 TEST_F(Film, LendsEffectsOfOneKindOnce) {
   const auto put = [&](float z) {
     const auto place = world.Create<DepthContourEffect>({0, 0, z});
