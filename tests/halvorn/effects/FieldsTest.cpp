@@ -109,5 +109,21 @@ TEST_F(Fields, ReachAsFarAsTheyAreLarge) {
   }
 }
 
+TEST_F(Fields, PullToTheSamePlaceHoweverTheirSparksAreTurned) {
+  for (const bool onDevice : {false, true}) {
+    const auto sparks = AddSparks<AttractionForceField>(onDevice);
+    sparks->main.simulationSpace = ParticleSystemSimulationSpace::Local;
+    sparks->transform->SetEulerAngles({0, 0, 90});
+    sparks->transform->SetLocalScale(Vector3::One * 2);
+    const auto field = sparks->GetComponent<AttractionForceField>();
+    field->range = Mathf::kInfinity;
+    field->falloff = AnimationCurve::Constant(1);
+    field->centreOffset = {0, 100, 0};
+    world.Run(0.5f);
+    const Vector3 way = sparks->SimulationToWorld().MultiplyVector(sparks->Particles()[0].velocity);
+    EXPECT_LT(Vector3::Distance(way, {0, 2.5f, 0}), 0.4f) << way.x << ' ' << way.y;
+  }
+}
+
 }  // namespace
 }  // namespace halvorn
