@@ -30,10 +30,12 @@ void RendererTint::SetColor(Color color) {
   CaptureColours();
 }
 
+/// One that turns round half-way goes on from there; else it begins at its other end.
 void RendererTint::Fade(bool towardTarget) {
+  const bool turnsRound = running_ && towardTarget != towardTarget_;
+  elapsed_ = turnsRound ? duration - elapsed_ : 0;
   towardTarget_ = towardTarget;
   running_ = true;
-  elapsed_ = 0;
 }
 
 void RendererTint::Update() {

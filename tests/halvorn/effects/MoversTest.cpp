@@ -126,6 +126,15 @@ TEST(Movers, ATintComesAndGoes) {
   tint->FadeOut();
   world.Run(1.1f);
   EXPECT_EQ(renderer->material()->color(), own);
+
+  tint->FadeIn();
+  world.Run(0.3f);
+  const Color before = renderer->material()->color();
+  tint->FadeOut();
+  world.Step();
+  EXPECT_NEAR(renderer->material()->color().r, before.r, 0.05f) << "it turns round half-way";
+  world.Run(0.3f);
+  EXPECT_EQ(renderer->material()->color(), own);
 }
 
 TEST(Movers, WhatSwaysStaysAboutItsPlace) {
