@@ -14,9 +14,9 @@ struct ShaftPass {
 
 void SunShaftEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                             Material& material) {
-  const Vector3 sun = sunTransform
-                          ? GetComponent<Camera>()->WorldToViewportPoint(sunTransform->Position())
-                          : Vector3(0.5f, 0.5f, 0);
+  if (sunTransform) sunPlace_ = sunTransform->Position();
+  const Vector3 sun = sunPlace_ ? GetComponent<Camera>()->WorldToViewportPoint(*sunPlace_)
+                                : Vector3(0.5f, 0.5f, 0);
   if (sun.z < 0) return Graphics::Blit(source, target);  // behind the eye
 
   const int divisor = resolutionLevel == 1 ? 2 : resolutionLevel == 2 ? 1 : 4;

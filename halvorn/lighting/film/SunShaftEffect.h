@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "halvorn/lighting/film/ImageEffectBase.h"
 
 namespace halvorn {
@@ -25,6 +27,7 @@ class SunShaftEffect : public ImageEffectBase {
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
 
  private:
+  std::optional<Vector3> sunPlace_;  ///< also of a sun that is gone, while its shafts fade
   Ref<Material> clearMaterial_;
 
   TYPE(SunShaftEffect, ImageEffectBase)
