@@ -89,6 +89,7 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   spreadHeat_ = delayHeat_ = shakeHeat_ = 0;
   salvoShotsLeft_ = volleyShots_ = 0;
   nextFireTime = volleyReadyTime_ = nextDryNotice_ = 0;
+  earlyClick_ = -1;  // it was meant for the last one
   ReportHeldItem();
   SpawnHeldModel();
   SpawnFiringObject();

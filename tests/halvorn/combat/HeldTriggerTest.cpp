@@ -131,6 +131,17 @@ TEST_F(HeldTrigger, LeavesNoShotsForLater) {
   EXPECT_EQ(hand->lastFireTime, fired);
 }
 
+TEST_F(HeldTrigger, LeavesAnEarlyClickWithTheWeaponItWasMeantFor) {
+  const auto hand = Take("weapons/falcon");
+  for (int click = 0; click < 2; ++click) {
+    Fire(0.02f);
+    world.Run(0.05f);
+  }
+  Take("weapons/goldfinch");
+  world.Run(0.5f);
+  EXPECT_EQ(hand->ammo, hand->maxAmmo);
+}
+
 TEST_F(HeldTrigger, FiresUnderAShieldThatIsNoFan) {
   const auto hand = Take("weapons/finch");
   TakeToo("weapons/peacock");
