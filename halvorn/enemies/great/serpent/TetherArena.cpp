@@ -67,13 +67,6 @@ void HingeTween::SetAngleNow(float degrees) {
   for (Vector3& angles : toAngles_) angles.x = degrees;
 }
 
-void HingeTween::OpenWide() {
-  for (Transform& hinge : Alive(hinges)) {
-    const Vector3 angles = hinge.LocalEulerAngles();
-    hinge.SetLocalEulerAngles({angleC, angles.y, angles.z});
-  }
-}
-
 void HingeTween::FixedUpdate() {
   if (tweening_) timer_ += Time::fixedDeltaTime;
   if (timer_ > duration) {

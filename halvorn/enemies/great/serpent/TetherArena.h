@@ -39,7 +39,6 @@ class HingeTween : public Behaviour {
   void ToThirdAngle() { SetAngle(angleC); }
   void SetAngle(float degrees);
   void SetAngleNow(float degrees);
-  void OpenWide();  ///< to the third angle, at once and for good
 
  protected:
   void Start() override;

@@ -31,8 +31,9 @@ float TetherCollapse::Duration(std::size_t segments) const {
 void TetherCollapse::Begin(TetherEnemy& owner) {
   shatterPoint_ = marker ? marker->transform : owner.transform;
   rearSpeed_ = rearHeight / (shatterDelay + shatterInterval * owner.allSegments.size());
-  if (marker && rearHeight > 0) marker->OpenWide();
-  Destroy(Ref<Object>(marker));
+  const bool opens = marker && rearHeight > 0;
+  if (opens) marker->ToThirdAngle();
+  Destroy(Ref<Object>(marker), opens ? marker->duration : 0);
   queue_.assign(owner.allSegments.rbegin(), owner.allSegments.rend());
   for (TetherSegment& segment : Alive(queue_)) {
     if (segment.visual) segment.visual->SetActive(false);

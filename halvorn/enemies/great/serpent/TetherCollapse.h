@@ -22,7 +22,7 @@ class WeaponController;
 /// there; its head pales and bursts last.
 class TetherCollapse : public Behaviour {
  public:
-  /// Moves the head; gone when it begins, and the head bursts where it was.
+  /// Its jaws; gone once they stand wide open, and the head bursts where it was.
   Ref<HingeTween> marker;
   // Seconds.
   float shatterDelay = 0.6f, shatterInterval = 0.2f;
