@@ -18,6 +18,8 @@
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/SharedHelpers.h"
@@ -388,6 +390,7 @@ void TetherEnemy::EnterPhaseTwo() {
   constexpr float kFirm = 1;  // follow fraction; with less the ground would hold them
   phase = 2;
   maxHealth_ = health_ = phaseTwoHealth;
+  if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->RestartTimer();
   velocityBlendNow_ = velocityBlend;
   nearDistanceNow_ = nearDistance;
   rootSegment->SetFollowFractionForChain(kFirm);
