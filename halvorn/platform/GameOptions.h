@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "engine/base/Delegate.h"
 #include "halvorn/core/events/GameEvent.h"
@@ -41,6 +42,11 @@ struct GameOptions : KeyedIntRecord {
   int volume4 = 100;  ///< percent; voices
   bool showCrosshair = true;
   bool cameraShake = true;  ///< the view is kicked by shots and hits
+
+  /// Of two texts about a button, the one that holds for the player.
+  std::string_view HoldOrPress(std::string_view hold, std::string_view press) const {
+    return interactHoldAfterUse ? press : hold;
+  }
 
   // What the older names stand for. Those of marks are read by HudIndicatorSettings.
   bool HasAimAssist() const { return optionToggleB; }

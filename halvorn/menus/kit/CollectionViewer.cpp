@@ -194,10 +194,11 @@ void CollectionViewer::ShowKit(int index) {
   buyPrompt->SetActive(isOwned || CanBuy());
   priceText->text = TextFormat::FormatNonZero(kit->valueA);
   if (!isOwned) previewMaterials_.SetAll(lockedMaterial);
-  statusText->text = Localizer::Translate(isOwned       ? "Take it"
-                                          : !available_ ? "Not yet"
-                                          : CanBuy()    ? "Hold to buy"
-                                                        : "Too dear");
+  statusText->text =
+      Localizer::Translate(isOwned       ? "Take it"
+                           : !available_ ? "Not yet"
+                           : CanBuy()    ? SaveManager::Options().HoldOrPress("Hold to buy", "Buy")
+                                         : "Too dear");
   ShowKitItems(*kit);
 }
 

@@ -78,7 +78,11 @@ void EntryDetailPanel::Refresh() {
     auto* weapon = dynamic_cast<WeaponItem*>(item.Get());
     statusText->text = weapon ? weapon->InfoText(LeftOf(*weapon)) : item->InfoText();
     priceText->text = "";
-    return Show(translate(canSwap_ ? "Swap them" : "Take it in hand"), true, true);
+    const bool isThere = screen_->IsInTargetSlot(item);
+    return Show(translate(isThere    ? "Keep it"
+                          : canSwap_ ? "Swap them"
+                                     : "Take it in hand"),
+                true, true);
   }
   statusText->text =
       translate(ItemPoolManager::IsLocked(item) ? "Not in levels yet" : "Found in levels");
@@ -89,10 +93,11 @@ void EntryDetailPanel::Refresh() {
   }
   if (!notYetInRun_) return Show(translate("You have it with you"), false, false);
   const bool isNew = ItemPoolManager::IsLocked(item);
-  Show(translate(affordable_ ? isNew ? "Hold to buy" : "Hold to take it along"
-                 : isNew     ? "Too dear"
-                             : "Too dear to take along"),
-       affordable_, true);
+  const GameOptions& options = SaveManager::Options();
+  std::string_view action = options.HoldOrPress("Hold to buy", "Buy");
+  if (!isNew) action = options.HoldOrPress("Hold to take it along", "Take it along");
+  if (!affordable_) action = isNew ? "Too dear" : "Too dear to take along";
+  Show(translate(action), affordable_, true);
   if (!affordable_) panelGroup->SetAlpha(CurrentHost()->DimAlpha());
 }
 

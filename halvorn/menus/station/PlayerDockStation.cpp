@@ -63,7 +63,8 @@ bool PlayerDockStation::CanDock() {
 
 void PlayerDockStation::ShowPrompt() {
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
-  prompt->SetText(Localizer::Translate("Hold to enter the level"));
+  prompt->SetText(Localizer::Translate(
+      SaveManager::Options().HoldOrPress("Hold to enter the level", "Enter the level")));
   if (progress_ > 0) prompt->SetProgress(progress_);
 }
 

@@ -12,6 +12,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -58,7 +59,9 @@ void ScriptedSequenceController::SetTrigger(const std::string& name) {
 
 void ScriptedSequenceController::ShowPrompt() {
   if (engaged_ || HasText() || !fadingRow_.empty() || IsSolved()) return;
-  ShowPlainPrompt()->SetText(Localizer::Translate("Hold to enter the signs", "Controls"));
+  const auto text =
+      SaveManager::Options().HoldOrPress("Hold to enter the signs", "Enter the signs");
+  ShowPlainPrompt()->SetText(Localizer::Translate(text, "Controls"));
 }
 
 /// Whoever jumps lands first: it holds him where he is.
