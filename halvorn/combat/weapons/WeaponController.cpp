@@ -98,7 +98,7 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
 void WeaponController::EquipSecondary(Ref<StatModifierDefinition> gadget, float amount) {
   if (!gadget) gadget = GameSettings::Instance()->defaultGadget;
   heldItem = gadget;
-  placedGadget_ = {};  // nobody sets it off any more
+  Destroy(std::exchange(placedGadget_, {}));  // nobody could set it off; it has cost nothing yet
   maxAmmo = gadget->StartingAmmo();
   ammo = amount == -1 ? maxAmmo : amount;
   ReportHeldItem();

@@ -1,7 +1,5 @@
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 
-#include <algorithm>
-
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"

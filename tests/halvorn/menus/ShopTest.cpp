@@ -13,6 +13,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/combat/gadgets/CountdownCharge.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
@@ -25,6 +26,7 @@
 #include "halvorn/menus/pages/PointerAction.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/UnlockedRow.h"
+#include "halvorn/menus/shop/EntryDetailPanel.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/menus/station/ShopCounter.h"
@@ -209,6 +211,7 @@ TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
   base.OpenShop();
   for (const KeyCode otherwise : {KeyCode::DownArrow, KeyCode::RightArrow, KeyCode::Escape}) {
     base.GoTo("pigeon");
+    EXPECT_EQ(RewardPresentation::Instance()->entryScreen->detailPanel->actionText->text, "Buy");
     base.Tap(KeyCode::Return);
     base.world.Run(0.4f);
     base.Tap(otherwise);
@@ -450,6 +453,55 @@ TEST_F(ShopDeathTest, ChangesHands) {
   base.world.Run(0.5f);
   EXPECT_FALSE(ScrollMenuScreen::IsOpen());
   EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST_F(ShopDeathTest, LetsHimSetOffWhatHePlacedBeforeHeLookedAtIt) {
+  ShopVisit base;
+  base.BeginLevel();
+  LevelManager::Instance()->timeRunning = true;
+  base.Player().AcquireItem(base.Item("toad"));
+  base.Player().AcquireItem(base.Item("pigeon"));
+  base.world.Run(3);
+  const auto place = base.Player().slotContainer;
+  const auto placed = [] { return Object::FindObjectsOfType<CountdownCharge>().size(); };
+  const auto choose = [&](KeyCode step) {
+    base.Open(ScrollMenuScreen::Instance());
+    base.Click(*ScrollMenuScreen::Instance()->gadgetSlots[0]);
+    if (step != KeyCode::None) base.Tap(step);
+    base.Tap(KeyCode::Return);
+    base.world.Run(0.2f);
+    base.Tap(KeyCode::Escape);
+    base.world.Run(0.6f);
+  };
+  base.Tap(KeyCode::R);
+  base.world.Run(1);
+  ASSERT_EQ(placed(), 1);
+  choose(KeyCode::None);
+  base.Tap(KeyCode::R);
+  base.world.Run(1.5f);
+  EXPECT_EQ(placed(), 0);
+  EXPECT_EQ(place->ammo, 3);
+
+  base.Tap(KeyCode::R);
+  ASSERT_EQ(placed(), 1);
+  choose(KeyCode::DownArrow);
+  EXPECT_EQ(place->heldItem, base.Item("pigeon"));
+  EXPECT_EQ(placed(), 0) << "it would lie there for ever";
+}
+
+TEST_F(ShopDeathTest, ShowsAllThatAnybodyCanCarry) {
+  ShopVisit base;
+  base.BeginLevel();
+  for (const auto& item : ItemPoolManager::Instance()->pool)
+    if (!base.Player().SequenceContains(item)) base.Player().AcquireItem(item);
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  const auto& carried = base.Player().carriedItems;
+  ASSERT_GE(page->itemPanels.size(), carried.size());
+  for (std::size_t i = 0; i < carried.size(); ++i) {
+    EXPECT_TRUE(page->itemPanels[i]->gameObject->activeInHierarchy());
+    EXPECT_EQ(page->itemPanels[i]->ShownItem(), carried[i]->heldItem);
+  }
 }
 
 TEST_F(ShopDeathTest, PutsSomethingElseWhereAWeaponIsSpent) {
