@@ -99,8 +99,8 @@ static void ShowCount(Label& number, int count) {
 void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
   choice_ = choice;
   WriteOffer();
-  detailsGroup->SetAlpha(0);
-  StartCoroutine(RevealDetails());
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*detailsLayout);
+  detailsGroup->SetAlpha(1);
   ShowCaption(*choice);
 }
 
@@ -154,7 +154,10 @@ void RunResultsPresenter::WriteOffer() {
 
 void RunResultsPresenter::ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
                                     const std::vector<Ref<Sprite>>& sprites) {
-  for (Image& icon : Alive(icons)) Object::Destroy(icon.gameObject);
+  for (Image& icon : Alive(icons)) {
+    icon.gameObject->SetActive(false);  // it takes its place until the end of the frame
+    Object::Destroy(icon.gameObject);
+  }
   icons.clear();
   pattern->gameObject->SetActive(false);
   const Ref<Transform> row = pattern->transform->Parent();
@@ -165,13 +168,6 @@ void RunResultsPresenter::ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> p
     icons.push_back(icon);
   }
   LayoutRebuilder::ForceRebuildLayoutImmediate(*RectTransform::Of(row.Get()));
-}
-
-Routine RunResultsPresenter::RevealDetails() {
-  LayoutRebuilder::ForceRebuildLayoutImmediate(*detailsLayout);
-  co_await EndOfFrame();
-  LayoutRebuilder::ForceRebuildLayoutImmediate(*detailsLayout);
-  detailsGroup->SetAlpha(1);
 }
 
 void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {

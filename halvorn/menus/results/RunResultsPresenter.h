@@ -85,7 +85,6 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void FadeTo(Ref<CanvasGroup> shown);
   void ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
                  const std::vector<Ref<Sprite>>& sprites);
-  Routine RevealDetails();
   void ShowCaption(const ContentRoller& choice);
 
   Ref<ContentRoller> choice_;  ///< whose offer one reads

@@ -7,14 +7,20 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/results/TimedPopupPanel.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "tests/halvorn/Arena.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
@@ -105,6 +111,29 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(nameOf({.instigator = self, .source = self}), "A maw");
   const Ref<WeaponItem> gun = Resources::Load<WeaponItem>("enemies/gunner/shot");
   EXPECT_EQ(nameOf({.instigator = blast, .source = blast, .cause = gun}), "Gunner") << "is gone";
+}
+
+/// Or the board would flicker at each press of a key.
+TEST(Offers, StandInTheirPlacesAsSoonAsTheyAreShown) {
+  World world;
+  BeginRun();
+  world.Run(0.5f);
+  const auto board = RunResultsPresenter::Instance();
+  const auto places = [&] {
+    std::vector<Vector2> all;
+    for (const auto& part : board->detailsLayout->GetComponentsInChildren<RectTransform>())
+      all.push_back(part->AnchoredPosition());
+    return all;
+  };
+  const auto floor = Resources::Load<FloorDefinition>("levels/floor-1");
+  for (int seed = 1; seed < 6; ++seed) {
+    ContentRoller choice(seed, 1, floor, Resources::Load<RewardDefinition>("levels/choir"));
+    board->BuildStatLines(&choice);
+    EXPECT_EQ(board->detailsGroup->Alpha(), 1);
+    const auto first = places();
+    world.Run(0.1f);
+    EXPECT_EQ(places(), first);
+  }
 }
 
 TEST(RunGraph, ClimbsInSteps) {
