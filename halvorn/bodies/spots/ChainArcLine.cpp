@@ -7,9 +7,12 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -28,12 +31,15 @@ static Ref<WorldItem> Wanted() {
 }
 
 /// Of those that can be seen from there, as it leads round walls and not into them; if there are
-/// any. Rooms that sleep have no nodes, so the target may be far from the nearest one.
+/// any. He walks, so one on his storey is nearer than one above his head.
 static Ref<NavNode> NearestTo(Vector3 place) {
+  constexpr float kClimb = 3;  // times as far
   std::vector<std::pair<float, Ref<NavNode>>> nodes;
-  for (NavNode& node : Alive(LevelManager::Instance()->navNodes))
-    if (node.isActiveAndEnabled())
-      nodes.emplace_back(Vector3::Distance(node.transform->Position(), place), &node);
+  for (NavNode& node : Alive(LevelManager::Instance()->navNodes)) {
+    Vector3 way = node.transform->Position() - place;
+    way.y *= kClimb;
+    if (node.isActiveAndEnabled()) nodes.emplace_back(way.Magnitude(), &node);
+  }
   if (nodes.empty()) return {};
   std::ranges::sort(nodes, {}, [](const auto& it) { return it.first; });
   const auto seen = std::ranges::find_if(nodes, [&](const auto& it) {
@@ -42,41 +48,121 @@ static Ref<NavNode> NearestTo(Vector3 place) {
   return (seen == nodes.end() ? nodes.front() : *seen).second;
 }
 
-/// Nobody goes back to a node to go on from there: straight to the last point that he sees.
-static void Straighten(std::vector<Vector3>& points) {
-  while (points.size() > 2 && !SceneObjectUtility::IsLineBlocked(points[0], points[2]))
-    points.erase(points.begin() + 1);
+/// Without a room one is outside, where all ways out lead.
+static bool LeadsTo(const InteractableDevice& door, const Ref<RoomArea>& room) {
+  return room ? std::ranges::count(door.rooms, room) > 0
+              : door.deviceType == InteractableDevice::Type::WayOut;
+}
+static bool AreJoined(const InteractableDevice& a, const InteractableDevice& b) {
+  return (LeadsTo(a, {}) && LeadsTo(b, {})) ||
+         std::ranges::any_of(a.rooms, [&](const auto& room) { return room && LeadsTo(b, room); });
 }
 
-void ChainArcLine::FindPath(Vector3 from) {
+/// The shortest way from room to room, the next door first. Nodes don't tell: those of rooms that
+/// sleep are out of play, and many halls are too wide for their links.
+static std::vector<Vector3> DoorsBetween(Vector3 from, Vector3 to, const Ref<RoomArea>& here,
+                                         const Ref<RoomArea>& there) {
+  constexpr float kSealed = 1000;  // metres that it may be longer without a key
+  struct Stop {
+    const InteractableDevice* door;
+    float way;
+    const Stop* before = nullptr;
+    bool isDone = false;
+
+    Vector3 Place() const { return door->transform->Position(); }
+  };
+  if (here == there) return {};
+  std::vector<Stop> stops;
+  for (const InteractableDevice& door : Alive(LevelManager::Instance()->devices)) {
+    if (door.deviceType == InteractableDevice::Type::Wall) continue;
+    const float way = Vector3::Distance(from, door.transform->Position()) + kSealed * door.IsSpent();
+    stops.push_back({&door, LeadsTo(door, here) ? way : Mathf::kInfinity});
+  }
+  const Stop* last = nullptr;
+  float least = Mathf::kInfinity;
+  for (std::size_t i = 0; i < stops.size(); ++i) {
+    Stop& next = *std::ranges::min_element(
+        stops, {}, [](const Stop& it) { return it.isDone ? Mathf::kInfinity : it.way; });
+    if (next.isDone || next.way == Mathf::kInfinity) break;
+    next.isDone = true;
+    const float whole = next.way + Vector3::Distance(next.Place(), to);
+    if (LeadsTo(*next.door, there) && whole < least) {
+      least = whole;
+      last = &next;
+    }
+    for (Stop& other : stops) {
+      const float way =
+          next.way + Vector3::Distance(next.Place(), other.Place()) + kSealed * other.door->IsSpent();
+      if (way >= other.way || !AreJoined(*next.door, *other.door)) continue;
+      other.way = way;
+      other.before = &next;
+    }
+  }
+  std::vector<Vector3> places;
+  for (; last; last = last->before) places.insert(places.begin(), last->Place());
+  return places;
+}
+
+/// He stands below it, or climbs to no such height.
+static bool IsOverhead(Vector3 point, Vector3 from) {
+  const Vector3 way = point - from;
+  return way.y > Vector2(way.x, way.z).Magnitude();
+}
+
+/// Nobody goes back to a node to go on from there: straight to the last point that he sees. Nor does
+/// anybody who walks take a flyer's long way over all that stands here.
+static void Straighten(std::vector<Vector3>& points) {
+  constexpr float kDetour = 2;  // times as long
+  while (points.size() > 2 && (IsOverhead(points[1], points[0]) ||
+                               !SceneObjectUtility::IsLineBlocked(points[0], points[2])))
+    points.erase(points.begin() + 1);
+  float length = 0;
+  for (std::size_t i = 1; i < points.size(); ++i)
+    length += Vector3::Distance(points[i - 1], points[i]);
+  if (length > kDetour * Vector3::Distance(points.front(), points.back()))
+    points.erase(points.begin() + 1, points.end() - 1);
+}
+
+void ChainArcLine::FindPath(Vector3 from, const WorldItem& item) {
   constexpr float kInterval = 0.5f;  // seconds
   if (Time::time < nextSearchTime_) return;
   nextSearchTime_ = Time::time + kInterval;
-  path_ = NodePath::Find(NearestTo(from), NearestTo(target_), true);
+  doors_ = DoorsBetween(from, target_, PlayerCharacter::Instance()->GetCurrentRoom(),
+                        RoomArea::FindContaining(item.transform));
+  const Vector3 next = doors_.empty() ? target_ : doors_.front();
+  path_ = NodePath::Find(NearestTo(from), NearestTo(next), true);
 }
 
-void ChainArcLine::Update() {
-  if (!line_) return;
+/// After his eye has moved.
+void ChainArcLine::LateUpdate() {
+  const auto player = PlayerCharacter::Instance();
+  if (!line_ || !player) return;
   constexpr float kMiddle = 2;  // metres; below it lies in something solid
   const auto item = Wanted();
-  const auto player = PlayerCharacter::Instance();
-  const Vector3 from = (player ? player->body->GetAimTransform() : transform)->Position();
+  const Vector3 from = player->body->GetAimTransform()->Position();
   if (item) {
     target_ = item->transform->Position() + Vector3::Up * kMiddle;
-    FindPath(from);
+    FindPath(from, *item);
   }
-  line_->SetEnabled(item && !path_.empty());
+  line_->SetEnabled(bool(item));
   const bool isNew = !std::exchange(isShown_, line_->enabled());
   if (!isShown_) return;
+  std::vector<Vector3> ahead = doors_;
+  ahead.push_back(target_);
+  if (ahead.size() > 1 && IsOverhead(ahead.front(), from)) ahead.erase(ahead.begin());
   std::vector<Vector3> points{from};
   for (NavNode& node : Alive(path_)) points.push_back(node.transform->Position());
-  points.push_back(target_);
+  points.push_back(ahead.front());
   Straighten(points);
-  constexpr float kSlide = 6;      // of the way to another corner, per second: it never leaps
-  constexpr float kBefore = 1.5f;  // metres; nearer it would hang before his eyes
+  points.insert(points.end(), ahead.begin() + 1, ahead.end());
+
+  constexpr float kSlide = 6;  // of the way to another corner, per second: it never leaps
   const float share = isNew ? 1 : Mathf::Clamp01(Time::deltaTime * kSlide);
   points[1] = corner_ = Vector3::Lerp(corner_, points[1], share);
-  points[0] = Vector3::MoveTowards(from, points[1], kBefore);
+  // Before him, so he sees which way it turns wherever he looks.
+  constexpr float kBefore = 2, kBelow = 0.5f;  // metres, from his eye
+  points[0] = player->cameraRig->transform->Position() + player->transform->Forward() * kBefore -
+              Vector3::Up * kBelow;
   line_->SetPositions(std::move(points));
 }
 

@@ -8,21 +8,24 @@ class LineRenderer;
 
 namespace halvorn {
 
-/// A line that leads the player through the air to what the level is about, from node to node. Its
-/// object has the LineRenderer.
+class WorldItem;
+
+/// A line that leads the player to what the level is about: from node to node out of his room, and
+/// on from door to door. Its object has the LineRenderer.
 class ChainArcLine : public Behaviour {
  public:
   const NodePath::Nodes& Path() const { return path_; }
 
  protected:
   void Awake() override;
-  void Update() override;
+  void LateUpdate() override;
 
  private:
-  void FindPath(Vector3 from);
+  void FindPath(Vector3 from, const WorldItem& item);
 
   Ref<LineRenderer> line_;
-  NodePath::Nodes path_;
+  NodePath::Nodes path_;        ///< to the next door
+  std::vector<Vector3> doors_;  ///< on the way, the next one first
   Vector3 target_;
   Vector3 corner_;  ///< where it first bends
   bool isShown_ = false;

@@ -15,8 +15,10 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -285,6 +287,39 @@ TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
   EXPECT_NEAR(line.GetPosition(1).z, 0, 0.1f) << "round the wall";
   world.Run(13);
   EXPECT_FALSE(thread);
+}
+
+/// Nodes of halls that sleep are out of play, so these alone would lead him up or astray.
+TEST_F(Gadget, LeadsFromDoorToDoorToWhatTheLevelIsAbout) {
+  const auto build = [&](Vector3 place) {
+    const auto volume = world.Create<BoxCollider>(place);
+    volume->SetSize({40, 30, 40});
+    volume->SetEnabled(false);
+    const auto room = volume->gameObject->AddComponent<Room>();
+    room->volume = volume;
+    return room;
+  };
+  const auto first = build({0, 10, 0}), aside = build({40, 10, 0}), last = build({40, 10, 40});
+  level->levelRooms = {first, aside, last};
+  const auto join = [&](Vector3 place, std::vector<Ref<Room>> rooms) {
+    world.Create<InteractableDevice>(place)->rooms = std::move(rooms);
+  };
+  join({20, 4, 0}, {first, aside});
+  join({40, 4, 20}, {aside, last});
+  join({0, 4, -20}, {first});
+  world.Spawn("props/sun", {50, 0, 50});
+  Take("gadgets/pigeon");
+  player->motor->SetPosition({0, 0.1f, 0});
+  world.Run(0.2f);
+  Use();
+  world.Run(0.2f);
+  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  ASSERT_EQ(line.positionCount(), 4);
+  EXPECT_EQ(line.GetPosition(1), Vector3(20, 4, 0));
+  EXPECT_EQ(line.GetPosition(2), Vector3(40, 4, 20));
+  player->motor->SetPosition({19, 0.1f, 0});
+  world.Run(2);
+  EXPECT_EQ(line.positionCount(), 3) << "he stands in the first door";
 }
 
 TEST_F(Gadget, ForFiveSecondsNothingHurtsHim) {
