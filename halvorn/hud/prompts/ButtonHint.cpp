@@ -11,6 +11,7 @@
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 
@@ -34,7 +35,10 @@ void ButtonHint::Update() {
   // Whoever clicks in a menu, or closes it by that, hasn't fired.
   const bool isPaused = PauseController::IsPlayerPaused();
   const bool isFree = !std::exchange(wasPaused_, isPaused) && !isPaused;
-  if (isShown_ && isFree && LevelManager::CanAct() && !HudManager::IsInputBlocked() &&
+  // Nor has he on the way into a level, with his hands down.
+  const auto player = PlayerCharacter::Instance();
+  const bool isArmed = player && !player->weaponsDisabled;
+  if (isShown_ && isFree && isArmed && LevelManager::CanAct() && !HudManager::IsInputBlocked() &&
       InputManager::Player()->GetButtonDown(key->actionName))
     saves->profile.MarkSeen(known);
 }

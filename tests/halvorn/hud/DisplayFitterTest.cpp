@@ -180,7 +180,12 @@ TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
   const auto button = hud->weaponPanel1->GetComponentInChildren<ButtonHint>();
   world.Run(3);
   const float whole = width();
-  EXPECT_TRUE(button->IsShown());
+  player->SetActiveState(true);
+  Fire(0.1f);
+  world.Run(0.1f);
+  EXPECT_TRUE(button->IsShown()) << "outside a level nothing was fired";
+  player->SetActiveState(false);
+  player->EnableWeapons();
   Fire(0.1f);
   world.Run(7);
   EXPECT_LT(width(), whole / 3);
