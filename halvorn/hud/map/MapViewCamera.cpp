@@ -122,8 +122,9 @@ void MapViewCamera::OpenView() {
   }
   const Vector3 middle = (least + most) / 2;
   place_ = {middle.x, place_.y, middle.z};
+  constexpr float kRim = 1.1f;  // times as far, or it would cut the signs of who stands there
   const float reach = Vector2(most.x - least.x, most.z - least.z).Magnitude() / 2;
-  zoom = Mathf::Clamp(reach, minZoom, maxZoom);
+  zoom = Mathf::Clamp(reach * kRim, minZoom, maxZoom);
 }
 
 void MapViewCamera::Move() {
