@@ -1,5 +1,7 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 
+#include <cmath>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -35,7 +37,7 @@ namespace halvorn {
 
 RECORD(ModifierLine, title, value)
 DESCRIBE(RunResultsPresenter,
-         FIELDS(boardRoot, standPoint, viewReference, pointer, mapMarker, choicesGroup,
+         FIELDS(boardRoot, floorArcs, standPoint, viewReference, pointer, mapMarker, choicesGroup,
                 levelResultsGroup, eventGroup, entryGroup, boardAnimator, choicePanelAnimator,
                 slideEasing, detailsGroup, detailsLayout, levelLabel, rewardTitle, description,
                 contentName, contentCount, totals, modifierLines, healingCount, machineCount,
@@ -201,6 +203,13 @@ Vector3 RunResultsPresenter::BoardOffset() {
 
 float RunResultsPresenter::SlideDuration() {
   return PresentationSequencer::IsSpecialLevelKind() ? 4 : 2.5f;
+}
+
+/// The map's arcs are so wide that they reach across the board from beside it. They would leap when
+/// the next map comes from the other side.
+void RunResultsPresenter::Update() {
+  const float aside = std::abs(boardRoot->LocalPosition().x) / kBesideMap.x;
+  floorArcs->SetAlpha(2 - 2 * aside);
 }
 
 void RunResultsPresenter::PlaceForMode() {

@@ -34,6 +34,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   enum class Outcome { Choices, Level, Event };
 
   Ref<Transform> boardRoot;
+  Ref<CanvasGroup> floorArcs;    ///< of the map
   Ref<Transform> standPoint;     ///< the player stands here
   Ref<Transform> viewReference;  ///< and looks like this
   Ref<Transform> pointer;        ///< turned to where the lift will go
@@ -79,6 +80,9 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   static void MovePlayerToStandPoint();
   /// Turns the player to the board and keeps him there.
   void FocusPlayerOnBoard(float seconds);
+
+ protected:
+  void Update() override;
 
  private:
   void WriteOffer();

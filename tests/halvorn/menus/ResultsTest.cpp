@@ -134,6 +134,10 @@ TEST(Offers, StandInTheirPlacesAsSoonAsTheyAreShown) {
     world.Run(0.1f);
     EXPECT_EQ(places(), first);
   }
+
+  board->PlaceLeft();
+  world.Step();
+  EXPECT_EQ(board->floorArcs->Alpha(), 0) << "they would leap to the other side with the next map";
 }
 
 TEST(RunGraph, ClimbsInSteps) {
