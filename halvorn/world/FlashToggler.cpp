@@ -49,6 +49,7 @@ void RendererFlash::Setup() {
 void RendererFlash::ResetColour() {
   SetColour(Everybodys().idleColour);
   SetActive(warningObject, false);
+  isLit_ = false;
   if (!std::exchange(flashing, false)) return;
   SetActive(flashObject, false);  // also in the middle of it
   EndRelay();
@@ -72,34 +73,33 @@ void RendererFlash::Tick() {
 
 void RendererFlash::Flash(float t) {
   SetHeight(1);
-  if (!waitForOffPhase && flashObject && !flashObject->activeSelf()) {
-    flashObject->SetActive(true);
-    if (!warningObject) SetColour(Everybodys().flashColour);  // nothing has prepared it
-  }
-  if (t < Settings().flashDecayTime) return SetGlow(Settings().FlashDecay(t));
-  if (!warningObject || !warningObject->activeSelf()) return;
+  isLit_ |= !waitForOffPhase;
+  SetActive(flashObject, isLit_);
+  const bool isWarned = warningObject && warningObject->activeSelf();
+  if (isWarned && t < Settings().flashDecayTime) return SetGlow(Settings().FlashDecay(t));
   SetActive(warningObject, false);
-  SetColour(Everybodys().flashColour);
+  if (isLit_) SetColour(Everybodys().flashColour);
 }
 
-/// The time between two flashes: it fades, is dark, and warns.
+/// The time between two flashes: it fades, is dark, and warns. It may have slept through any of
+/// them.
 void RendererFlash::Rest(float d) {
   waitForOffPhase = false;
   const FlashFeedbackSettings& settings = Settings();
-  const float warnsAt = offTime - settings.WarningTotal();
-  if (d < settings.fadeOutTime) {
+  const float w = d - (offTime - settings.WarningTotal());
+  const bool fades = d < settings.fadeOutTime, warns = warningObject && !fades && w >= 0;
+  SetActive(warningObject, warns);
+  if (isLit_ && fades) {
     SetHeight(1 - TweenUtility::Ease01(d / settings.fadeOutTime, Easing::InOutCubic));
     return SetColour(Everybodys().FadeOutColour(d));
   }
-  if (flashObject && flashObject->activeSelf()) {
+  if (std::exchange(isLit_, false)) {
     SetActive(flashObject, false);
-    SetColour(Everybodys().idleColour);
     SetHeight(1);
-    return EndRelay();
+    EndRelay();
   }
-  if (d < warnsAt || !warningObject) return;
-  SetActive(warningObject, true);
-  const float w = d - warnsAt, width = settings.WarningScale(w);
+  if (!warns) return SetColour(Everybodys().idleColour);
+  const float width = settings.WarningScale(w);
   Transform& warning = *warningObject->transform;
   warning.SetLocalScale({width, warning.LocalScale().y, width});
   SetColour(Everybodys().WarningColour(w));

@@ -50,6 +50,7 @@ struct RendererFlash {
   void EndRelay();
   const FlashFeedbackSettings& Settings() const;
 
+  bool isLit_ = false;                    ///< or fades
   std::vector<Ref<Material>> materials_;  ///< its own
   Ref<Material> warningMaterial_;
 };

@@ -45,6 +45,29 @@ TEST_F(Traps, ARingWarnsBeforeItBurns) {
   EXPECT_FALSE(TagTriggerRelay::Active());
 }
 
+TEST_F(Traps, ARingThatSleptLooksAsItIsWhenItWakes) {
+  const auto ring = world.Spawn("enemies/ring/ring", {0, 0, 30})->GetComponent<FlashToggler>();
+  ring->flash.Trigger();
+  const RendererFlash& flash = ring->flash;
+  const auto glows = [&] { return flash.renderers[0]->material()->GetColor("color").g > 1; };
+  const auto sleepUntil = [&](float second) {
+    ring->gameObject->SetActive(false);
+    Until([&] {
+      return std::abs(std::fmod(Time::time, flash.onTime + flash.offTime) - second) < 0.02f;
+    });
+    ring->gameObject->SetActive(true);
+    world.Step();
+  };
+  Until([&] { return flash.warningObject->activeSelf(); });
+  world.Run(0.3f);
+  sleepUntil(flash.onTime + 0.6f);
+  EXPECT_FALSE(flash.warningObject->activeSelf());
+  EXPECT_FALSE(glows());
+  sleepUntil(flash.onTime / 2);
+  EXPECT_TRUE(flash.flashObject->activeSelf());
+  EXPECT_TRUE(glows());
+}
+
 TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
   const auto alerts = world.Create<LevelAlertManager>();
   const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
