@@ -177,7 +177,8 @@ float Explosion::OwnReach(const Ref<GameObject>& prefab) {
 }
 
 void Explosion::Hurt(HealthComponent& health, float strength) const {
-  constexpr float kOwn = 0.4f;  // for whoever blew it up: enough to learn by
+  // For whoever blew it up: enough to learn by, and never half his life.
+  constexpr float kOwn = 0.4f, kMost = 4;
   const bool isOwn = instigator_ && health.transform->Root() == instigator_->transform->Root();
   if (IsProtected(health)) {
     const auto body = health.transform->Root()->GetComponent<StunnableBody>();
@@ -186,7 +187,9 @@ void Explosion::Hurt(HealthComponent& health, float strength) const {
     return;
   }
   const float factor = cause_ && instigator_ ? instigator_->damageFactor : 1;
-  health.ApplyDamage({.amount = strength * damage * (isOwn ? kOwn * strength : factor),
+  float amount = strength * damage * (isOwn ? kOwn * strength : factor);
+  if (isOwn && instigator_->isPlayerBody) amount = Mathf::Min(amount, kMost);
+  health.ApplyDamage({.amount = amount,
                       .instigator = instigator_ ? instigator_->transform : transform,
                       .source = responsible_ ? responsible_ : transform,
                       .cause = cause_});

@@ -123,6 +123,15 @@ TEST_F(Blast, SendsOutShotsThatDoSoOnlyThreeTimes) {
   }
 }
 
+/// The hardest weapon, too.
+TEST_F(Blast, TakesNobodyHalfHisLifeWhoBlewItUp) {
+  prefab->GetComponent<Explosion>()->damage = 15;
+  const float& health = player->damageHandler->health;
+  const float before = health;
+  Explode(Position() + Vector3::Up, player->body);
+  EXPECT_NEAR(health, before - 4, 0.1f);
+}
+
 TEST_F(Blast, HurtsAsMuchWhateverHasBurstBefore) {
   const auto damageOf = [&](std::string_view weapon) {
     const auto blast =
