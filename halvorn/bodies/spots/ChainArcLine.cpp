@@ -75,7 +75,8 @@ static std::vector<Vector3> DoorsBetween(Vector3 from, Vector3 to, const Ref<Roo
   std::vector<Stop> stops;
   for (const InteractableDevice& door : Alive(LevelManager::Instance()->devices)) {
     if (door.deviceType == InteractableDevice::Type::Wall) continue;
-    const float way = Vector3::Distance(from, door.transform->Position()) + kSealed * door.IsSpent();
+    const float way =
+        Vector3::Distance(from, door.transform->Position()) + kSealed * door.IsSpent();
     stops.push_back({&door, LeadsTo(door, here) ? way : Mathf::kInfinity});
   }
   const Stop* last = nullptr;
@@ -91,8 +92,8 @@ static std::vector<Vector3> DoorsBetween(Vector3 from, Vector3 to, const Ref<Roo
       last = &next;
     }
     for (Stop& other : stops) {
-      const float way =
-          next.way + Vector3::Distance(next.Place(), other.Place()) + kSealed * other.door->IsSpent();
+      const float way = next.way + Vector3::Distance(next.Place(), other.Place()) +
+                        kSealed * other.door->IsSpent();
       if (way >= other.way || !AreJoined(*next.door, *other.door)) continue;
       other.way = way;
       other.before = &next;
@@ -109,8 +110,8 @@ static bool IsOverhead(Vector3 point, Vector3 from) {
   return way.y > Vector2(way.x, way.z).Magnitude();
 }
 
-/// Nobody goes back to a node to go on from there: straight to the last point that he sees. Nor does
-/// anybody who walks take a flyer's long way over all that stands here.
+/// Nobody goes back to a node to go on from there: straight to the last point that he sees. Nor
+/// does anybody who walks take a flyer's long way over all that stands here.
 static void Straighten(std::vector<Vector3>& points) {
   constexpr float kDetour = 2;  // times as long
   while (points.size() > 2 && (IsOverhead(points[1], points[0]) ||

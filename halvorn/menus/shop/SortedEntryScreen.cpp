@@ -31,9 +31,9 @@ namespace halvorn {
 
 DESCRIBE(SortedEntryScreen,
          FIELDS(catalogueMode, groupPrefab, rowPrefab, weaponsPanel, gadgetsPanel, cataloguePanel,
-                weaponsBar, gadgetsBar, catalogueBar, groupTitle, rowContainer, rowBaseY, rowStep,
-                groupStep, visibleRows, visibleGroups, nameText, descriptionText, subtitleText,
-                textPanel, textPanelMargin, backgroundGroups),
+                weaponsBar, gadgetsBar, catalogueBar, groupTitle, rowContainer, scrollTrack,
+                scrollThumb, rowBaseY, rowStep, groupStep, visibleRows, visibleGroups, nameText,
+                descriptionText, subtitleText, textPanel, textPanelMargin, backgroundGroups),
          CALLS(PreviousGroup, NextGroup, Confirm))
 
 void SortedEntryScreen::Awake() {
@@ -272,7 +272,7 @@ void SortedEntryScreen::ShowCurrentGroup() {
   }
   if (!rows[rowIndex_]->IsSelected()) rows[rowIndex_]->Select();
   RefreshSelection();
-  rowContainer->SetAnchoredPosition({rowContainer->AnchoredPosition().x, RowsPlace()});
+  PlaceRows(RowsPlace());
 }
 
 float SortedEntryScreen::RowsPlace() const { return firstRow_ * rowStep + rowBaseY; }
@@ -280,12 +280,21 @@ float SortedEntryScreen::RowsPlace() const { return firstRow_ * rowStep + rowBas
 /// Rows that were out of sight glide into it, also the first one after the last.
 void SortedEntryScreen::Update() {
   constexpr float kHaste = 18, kNear = 0.5f;  // a second; canvas units
-  const Vector2 place = rowContainer->AnchoredPosition();
-  const float way = RowsPlace() - place.y;
+  const float height = rowContainer->AnchoredPosition().y, way = RowsPlace() - height;
   if (way == 0) return;
   const float part = 1 - std::exp(-kHaste * Time::unscaledDeltaTime);
-  rowContainer->SetAnchoredPosition(
-      {place.x, std::abs(way) < kNear ? RowsPlace() : place.y + way * part});
+  PlaceRows(std::abs(way) < kNear ? RowsPlace() : height + way * part);
+}
+
+void SortedEntryScreen::PlaceRows(float height) {
+  rowContainer->SetAnchoredPosition({rowContainer->AnchoredPosition().x, height});
+  if (!scrollTrack || !scrollThumb) return;
+  const auto group = CurrentGroup();
+  const float seen = visibleRows / std::max<float>(group ? group->rows.size() : 0, visibleRows);
+  const float top = 1 - (height - rowBaseY) / rowStep * seen / visibleRows;
+  scrollTrack->gameObject->SetActive(seen < 1);
+  scrollThumb->SetAnchorMin({0, top - seen});
+  scrollThumb->SetAnchorMax({1, top});
 }
 
 void SortedEntryScreen::RefreshSelection() {

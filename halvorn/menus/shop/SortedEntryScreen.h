@@ -29,6 +29,7 @@ class SortedEntryScreen : public Behaviour {
   Ref<RectTransform> weaponsBar, gadgetsBar, catalogueBar;
   Ref<Label> groupTitle;
   Ref<RectTransform> rowContainer;
+  Ref<RectTransform> scrollTrack, scrollThumb;  ///< which rows are seen; there while some aren't
   float rowBaseY = 0;                      ///< where the rows stand while the first one is on top
   float rowStep = 35, groupStep = 30;      ///< canvas units from one to the next
   int visibleRows = 1, visibleGroups = 1;  ///< bars and rows move only as far as these need it
@@ -92,6 +93,7 @@ class SortedEntryScreen : public Behaviour {
   void ShowCurrentGroup();
   void RefreshSelection();
   float RowsPlace() const;
+  void PlaceRows(float height);
   void ShowTexts(ContentDefinition& item);
   void FitTexts();
 

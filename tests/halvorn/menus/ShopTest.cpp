@@ -30,6 +30,7 @@
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/menus/station/ShopCounter.h"
+#include "halvorn/platform/DebugCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
@@ -162,6 +163,25 @@ TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
   EXPECT_TRUE(isMarked()) << "it stands behind him";
   base.OpenShop();
   EXPECT_FALSE(isMarked());
+}
+
+TEST_F(ShopDeathTest, TellsWhichPartOfALongListHeSees) {
+  ShopVisit base;
+  DebugCommands::GrantFixedEntries();
+  base.OpenShop();
+  base.GoTo("finch");
+  const auto& list = *RewardPresentation::Instance()->entryScreen;
+  EXPECT_FALSE(list.scrollTrack->gameObject->activeSelf());
+  base.GoTo("beetle");
+  const float rows = list.CurrentGroup()->rows.size(), part = list.visibleRows / rows;
+  ASSERT_LT(part, 1);
+  EXPECT_TRUE(list.scrollTrack->gameObject->activeSelf());
+  EXPECT_FLOAT_EQ(list.scrollThumb->AnchorMax().y, 1);
+  EXPECT_FLOAT_EQ(list.scrollThumb->AnchorMin().y, 1 - part);
+  base.Tap(KeyCode::UpArrow);  // on to the last one
+  base.world.Run(1);
+  EXPECT_NEAR(list.scrollThumb->AnchorMin().y, 0, 0.001f);
+  EXPECT_NEAR(list.scrollThumb->AnchorMax().y, part, 0.001f);
 }
 
 TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
