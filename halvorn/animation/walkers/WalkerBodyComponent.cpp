@@ -134,12 +134,20 @@ void WalkerBodyComponent::ReadBody() {
   walker.angularVelocity = body_->AngularVelocity();
 }
 
+/// As it will stand, wherever it leans or lies now.
+Quaternion WalkerBodyComponent::Upright() const {
+  const Vector3 ahead = SpatialMath::Flatten(walker.rotation * Vector3::Forward);
+  const bool looksUp = ahead.Magnitude() < 0.3f;  // or down
+  return Quaternion::LookRotation(looksUp ? SpatialMath::Flatten(walker.rotation * Vector3::Up)
+                                          : ahead);
+}
+
 void WalkerBodyComponent::ResetBody() {
   if (!body_) return;
   WireLegs();
   ReadBody();
   walkerTargetPosition = walker.position;
-  walkerTargetRotation = walker.targetRotation = walker.rotation;
+  walkerTargetRotation = walker.targetRotation = Upright();
   resting_ = 0;
   walker.Reset();
   PoseLegs(1);  // it may be seen before the first step
@@ -153,7 +161,9 @@ void WalkerBodyComponent::KitUpdate(float dt) {
   dt = Due(dt);
   if (dt == 0) return;
   const bool drives = carries || IsRising();
+  const Vector3 before = walker.position;
   ReadBody();
+  if (HasJumped(before, dt)) walker.Reset();
   walker.targetPosition = drives ? walkerTargetPosition : walker.position;
   walker.targetRotation = drives ? walkerTargetRotation : walker.rotation;
   stoodHeight_ = walker.standHeight;
@@ -165,6 +175,13 @@ void WalkerBodyComponent::KitUpdate(float dt) {
   if (!drives) return;
   body_->AddForce(walker.force, ForceMode::Acceleration);
   body_->AddTorque(walker.torque, ForceMode::Acceleration);
+}
+
+/// Whether something has put it elsewhere: its feet would swing after it through walls.
+bool WalkerBodyComponent::HasJumped(Vector3 before, float dt) const {
+  float reach = walker.velocity.Magnitude() * dt;
+  for (const SteppingLeg* leg : walker.legs) reach = std::max(reach, leg->legLength);
+  return Vector3::Distance(before, walker.position) > 2 * reach;
 }
 
 void WalkerBodyComponent::PlaceVisual() {
@@ -209,14 +226,11 @@ float WalkerBodyComponent::Due(float dt) {
 
 void WalkerBodyComponent::Rise(float seconds) {
   riseTime_ = seconds;
-  const Vector3 ahead = SpatialMath::Flatten(transform->Forward());
-  const bool looksUp = ahead.Magnitude() < 0.3f;  // or down
   walker.effort = 0;
   ReadBody();
   walker.velocity = {};
   walkerTargetPosition = walker.position;
-  walkerTargetRotation = walker.targetRotation =
-      Quaternion::LookRotation(looksUp ? SpatialMath::Flatten(transform->Up()) : ahead);
+  walkerTargetRotation = walker.targetRotation = Upright();
   resting_ = 0;
   walker.Reset();
   TurnLegs(0);

@@ -66,6 +66,8 @@ class WalkerBodyComponent : public MotionKitBehaviour {
   void WireLegs();
   void Tune(float length);
   void ReadBody();
+  Quaternion Upright() const;
+  bool HasJumped(Vector3 before, float dt) const;
   void TurnLegs(float dt);
   void PlaceVisual();
   void DrawHistories() const;

@@ -182,6 +182,22 @@ TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
   EXPECT_NEAR(object->transform->Position().x, platform->transform->Position().x, 0.5f);
 }
 
+TEST_F(WalkerTest, StandsAtOnceWhereItIsPut) {
+  for (const char* prefab : {"motion/biped", "enemies/runner/runner"}) {
+    AddWalker(0, prefab);
+    world.Run(1);
+    const Vector3 place = body->Position() + Vector3::Right * 20;
+    walker->walkerTargetPosition = place;
+    body->SetPosition(place);
+    world.Run(0.2f);
+    for (const SteppingLeg* leg : walker->walker.legs) {
+      EXPECT_TRUE(leg->planted) << prefab;
+      EXPECT_LT(Vector3::Distance(leg->footPosition, body->Position()), 2.5f) << prefab;
+    }
+    Object::DestroyImmediate(object);
+  }
+}
+
 TEST_F(WalkerTest, GoesOnWhenItLosesALeg) {
   AddWalker(0, "motion/spider");
   Walk(2, 1, 0.02f);
