@@ -112,6 +112,7 @@ void TimedPopupPanel::Show() {
 
 void TimedPopupPanel::BeginReveal() {
   isFadingIn_ = !isHidden_ && gameObject->activeInHierarchy();
+  rate_ = (static_cast<float>(target_) - shown_) / kCountTime;
   if ((!isFadingIn_ || notifyAtOnce) && owner) owner->Next();
 }
 
@@ -140,7 +141,7 @@ void TimedPopupPanel::Count() {
   }
   const auto target = static_cast<float>(target_);
   if (shown_ >= target) return;
-  shown_ += Time::unscaledDeltaTime * target / kCountTime;
+  shown_ += Time::unscaledDeltaTime * rate_;
   const bool isFinished = shown_ > target;
   if (isFinished) {
     shown_ = target;

@@ -65,6 +65,7 @@ class TimedPopupPanel : public Behaviour {
 
   int target_ = 0;
   float shown_ = 0;          ///< the number so far
+  float rate_ = 0;           ///< by which it counts in a second
   bool isCounting_ = false;  ///< it shows a number, no time
   bool isHidden_ = false;
   bool isFadingIn_ = false;

@@ -54,6 +54,12 @@ TEST_F(Results, CountUpAndTellWhenTheyAreDone) {
   world.Run(0.2f);
   EXPECT_EQ(board->done, 1);
 
+  panel->Dim();
+  panel->SetCount(1000, 900);
+  panel->BeginReveal();
+  world.Run(0.8f + 1.15f / 2);
+  EXPECT_NEAR(std::stoi(panel->valueText->text.substr(4)), 950, 5) << "as long as any other";
+
   panel->Hide();
   panel->Show();
   EXPECT_EQ(panel->group->Alpha(), 0);
