@@ -428,9 +428,9 @@ void BreakApartEnemy::RollBack() {
   constexpr float kTime = 0.8f;  // seconds
   for (const Transform& part : Alive(rollTransforms)) {
     const Vector3 angles = part.LocalEulerAngles();
-    StartCoroutine(TweenUtility::RotateLerpRoutine(part.gameObject,
-                                                   Quaternion::Euler(angles.x, angles.y, rollNormal),
-                                                   true, false, kTime, Easing::OutQuad));
+    StartCoroutine(TweenUtility::RotateLerpRoutine(
+        part.gameObject, Quaternion::Euler(angles.x, angles.y, rollNormal), true, false, kTime,
+        Easing::OutQuad));
   }
 }
 

@@ -24,6 +24,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -208,7 +209,8 @@ void BreakApartEnemy::GrabHoldStep() {
   const Vector3 way = PlayersPlace() - head->Position();
   head->SetRotation(Quaternion::Lerp(head->Rotation(), Quaternion::LookRotation(way),
                                      Mathf::Clamp01(Step() * headTurnRate)));
-  body->SetRotation(grabBodyRotation->Rotation());
+  body->SetRotation(Quaternion::Slerp(body->Rotation(), grabBodyRotation->Rotation(),
+                                      TimeScaleUtility::StepShare()));
   if (stateTimer_ < grabOpenTime) return;
   SwingFlapsOpen();
   if (stateTimer_ > flapTime + grabOpenTime) beam->SetEnabled(true);
