@@ -267,12 +267,13 @@ void TetherEnemy::StepOrbit() {
 }
 
 void TetherEnemy::StepShake() {
+  constexpr float kShove = 0.02f;  // seconds that it lasts
   if (stateTimer_ <= shakeInterval) return;
   stateTimer_ -= shakeInterval;
   const auto shove = [&](Rigidbody& body) {
     const Vector3 way = Random::onUnitSphere();
-    body.AddForce(Vector3(way.x, 1, way.z).Normalized() * (shakeForce * shakeSign_),
-                  ForceMode::Acceleration);
+    body.AddForce(Vector3(way.x, 1, way.z).Normalized() * (shakeForce * shakeSign_ * kShove),
+                  ForceMode::VelocityChange);
   };
   shove(*body_);
   shakeSign_ = -shakeSign_;
