@@ -549,6 +549,11 @@ float FirstPersonMotor::OnGet_SlopeLimit() { return Controller()->slopeLimit; }
 float FirstPersonMotor::OnGet_Radius() { return Controller()->radius; }
 float FirstPersonMotor::OnGet_Height() { return Controller()->height; }
 
+Vector3 FirstPersonMotor::OnGet_MotorThrottle() {
+  FollowTimeScale();  // or whoever adds to it would set that of before
+  return throttle_;
+}
+
 void FirstPersonMotor::OnSet_MotorThrottle(Vector3 throttle) {
   FollowTimeScale();  // it holds for the present one
   throttle_ = throttle;

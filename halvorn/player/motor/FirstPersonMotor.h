@@ -158,7 +158,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float OnGet_SlopeLimit();
   float OnGet_Radius();
   float OnGet_Height();
-  Vector3 OnGet_MotorThrottle() { return throttle_; }
+  Vector3 OnGet_MotorThrottle();
   void OnSet_MotorThrottle(Vector3 throttle);
   bool OnGet_MotorJumpDone() { return jumpDone_; }
   float OnGet_FallSpeed() { return fallSpeed_; }

@@ -240,6 +240,19 @@ TEST_F(Abilities, HoversNoMoreOnWhatItGainsInTheAir) {
   EXPECT_EQ(std::ranges::count(sounds.Events(), "Hover_Start"), 1);
 }
 
+TEST_F(Abilities, FlyAsFastWhileTimeSlowsAndGoesOn) {
+  SetMode(1);
+  InputEvents::SetAction("Jump");
+  world.Run(1.5f);
+  const float usual = player->motor->Velocity().y;
+  for (const float scale : {0.2f, 1.f})
+    while (Time::timeScale != scale) {
+      TimeScaleUtility::StepTowards(scale, 0.1f);
+      world.Step();
+      EXPECT_NEAR(player->motor->Velocity().y, usual, 1) << Time::timeScale;
+    }
+}
+
 TEST_F(Abilities, CarryNobodyWithAnEmptyTankWhoTaps) {
   SetMode(1);
   player->motor->SetPosition({0, 30, 0});
