@@ -3,6 +3,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 
@@ -14,10 +15,7 @@ void RoomCycler::Update() {
   if (now <= nextTime_ || roomPrefabs.empty()) return;
   nextTime_ = now + interval;
 
-  if (current_) {
-    current_->gameObject->SetActive(false);  // it only goes at the end of the frame
-    Destroy(current_->gameObject);
-  }
+  if (current_) HierarchyUtility::DestroyUnseen(current_->gameObject);
   current_ = Instantiate(roomPrefabs[index_], Vector3::Zero, Quaternion::Identity);
   index_ = (index_ + 1) % static_cast<int>(roomPrefabs.size());
 

@@ -31,6 +31,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/TextFormat.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -156,10 +157,7 @@ void RunResultsPresenter::WriteOffer() {
 
 void RunResultsPresenter::ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
                                     const std::vector<Ref<Sprite>>& sprites) {
-  for (Image& icon : Alive(icons)) {
-    icon.gameObject->SetActive(false);  // it takes its place until the end of the frame
-    Object::Destroy(icon.gameObject);
-  }
+  for (Image& icon : Alive(icons)) HierarchyUtility::DestroyUnseen(icon.gameObject);
   icons.clear();
   pattern->gameObject->SetActive(false);
   const Ref<Transform> row = pattern->transform->Parent();
