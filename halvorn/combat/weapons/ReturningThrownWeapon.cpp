@@ -42,6 +42,11 @@ void ReturningThrownWeapon::Use() {
     Recall();
 }
 
+/// A model is smaller than the thing, as it is held before the eye.
+Vector3 ReturningThrownWeapon::SizeInHand() const {
+  return Vector3::Scale(hand_->LossyScale(), handScale_);
+}
+
 Vector3 ReturningThrownWeapon::OwnerPosition() const {
   return owner && owner->ownerBody ? owner->ownerBody->GetCentre()->Position()
                                    : transform->Position();
@@ -79,7 +84,7 @@ void ReturningThrownWeapon::Fly(float seconds) {
   const WeaponItem& weapon = *owner->HeldWeapon();
   const float ease =
       rampTime > 0 && time_ < rampTime ? TweenUtility::EaseInQuad(time_, 0, 1, rampTime) : 1;
-  transform->SetLocalScale(Vector3::Lerp(handScale_, Vector3::One * flightScale, ease));
+  transform->SetLocalScale(Vector3::Lerp(SizeInHand(), Vector3::One * flightScale, ease));
   transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, spin * seconds, 0));
   const float length = ease * weapon.grappleHookSpeed * seconds;
   const Vector3 place = transform->Position();
@@ -189,7 +194,7 @@ void ReturningThrownWeapon::FlyBack(float seconds) {
   Cut(way.Normalized(), way.Magnitude());
   transform->SetPosition(next);
   transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, -spin * seconds, 0));
-  transform->SetLocalScale(Vector3::Lerp(Vector3::One * flightScale, handScale_, ease));
+  transform->SetLocalScale(Vector3::Lerp(Vector3::One * flightScale, SizeInHand(), ease));
 }
 
 void ReturningThrownWeapon::Catch() {
@@ -223,7 +228,6 @@ void ReturningThrownWeapon::Update() {
       return;
     }
     case State::FlyingBack:
-      return FlyBack(seconds);
     case State::InHand:
       return;
   }
@@ -231,6 +235,9 @@ void ReturningThrownWeapon::Update() {
 
 void ReturningThrownWeapon::LateUpdate() {
   if (state_ == State::Stuck && stuckIn_) SmoothMotion::ShowOn(*stuckIn_, transform);
+  // Only now the hand is where it is seen.
+  if (state_ == State::FlyingBack && Time::timeScale != 0 && hand_ && owner && owner->HeldWeapon())
+    FlyBack(Time::deltaTime);
 }
 
 void ReturningThrownWeapon::OnDestroy() { Hold(false); }

@@ -52,6 +52,7 @@ class ReturningThrownWeapon : public Behaviour {
 
  private:
   Vector3 OwnerPosition() const;
+  Vector3 SizeInHand() const;
   void SetLayer(int layer);
   void Fly(float seconds);
   RaycastHit FindHold(float length) const;

@@ -260,6 +260,30 @@ TEST_F(WayToFire, ComesBackWithoutWhatItWasStuckIn) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
+/// Also while he falls, at any frame rate.
+TEST_F(WayToFire, GlidesHomeAndIsAsLargeThereAsInTheHand) {
+  const auto hand = Take("weapons/swallow");
+  const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
+  Box({0, 8, 22}, {8, 16, 1});
+  Aim({0, 12, 22});
+  Fire(0.05f);
+  world.Run(1);
+  Fire(0.02f);
+  ASSERT_TRUE(blade->IsReturning());
+  Vector3 place = blade->transform->Position(), step, size;
+  float jerk = 0;  // metres from where it would be, had it flown straight on
+  for (int frame = 0; blade->IsReturning(); ++frame) {
+    const Vector3 next = blade->transform->Position() - place;
+    if (frame > 1) jerk = std::max(jerk, Vector3::Distance(next, step));
+    step = next;
+    place += next;
+    size = blade->transform->LossyScale();
+    world.Step(1 / 240.f);
+  }
+  EXPECT_LT(jerk, 0.01f);
+  EXPECT_NEAR(size.x / blade->transform->LossyScale().x, 1, 0.2f);
+}
+
 TEST_F(WayToFire, HoldsFastInWhateverItDoesNotCut) {
   const auto hand = Take("weapons/swallow");
   const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
