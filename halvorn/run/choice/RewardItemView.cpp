@@ -93,8 +93,11 @@ void RewardItemView::Finish(bool show) {
   SetHaloSize(show ? 1 : 0);
 }
 
+/// Round the discs of deep floors, too: they are larger.
 void RewardItemView::SetHaloSize(float part) {
-  const float size = RunMapManager::Instance()->haloScale.curve.Evaluate(part) * kHaloSize * kUnit;
+  constexpr float kRound = 1.4f;  // times as large as the disc is drawn
+  const float whole = std::max(kHaloSize * kUnit, kRound * transform->LocalScale().x);
+  const float size = RunMapManager::Instance()->haloScale.curve.Evaluate(part) * whole;
   halo->transform->SetLocalScale({size, size, 1});
 }
 

@@ -8,6 +8,8 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -88,6 +90,21 @@ TEST_F(RunMap, ShowsEachWayOnWhicheverHeTookBefore) {
       for (const auto& node : map->CurrentColumnNodes())
         EXPECT_EQ(node->group->Alpha(), 1) << run->floor << ", " << node->Name();
     }
+}
+
+/// The deeper a floor, the larger its discs.
+TEST_F(RunMap, DrawsTheRingRoundTheDiscOnEachFloor) {
+  const auto width = [](const Component& thing) {
+    const auto corners = RectTransform::Of(thing)->WorldCorners();
+    return Vector3::Distance(corners[0], corners[3]);
+  };
+  for (run->floor = 1; run->floor <= 13; run->floor += 3) {
+    run->columns.clear();
+    map->BuildRunMap();
+    const auto node = map->CurrentColumnNodes().at(1);
+    node->ShowNow();
+    EXPECT_GT(width(*node->halo), width(*node)) << run->floor;
+  }
 }
 
 /// Or he would stand before the board for ever.
