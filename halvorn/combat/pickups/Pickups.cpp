@@ -62,7 +62,7 @@ bool SlowMotionPickup::TryGive(PlayerCharacter& recipient) {
   if (IsTaken() || TimeScaleUtility::CurrentTimeScale() != 1) return false;
   holder_ = &recipient;
   slowsTime_ = true;
-  if (view) Instantiate(view);
+  if (view) shown_ = Instantiate(view);
   PlayTakenSound();
   return true;
 }
@@ -99,6 +99,7 @@ void SlowMotionPickup::WatchHolder() {
 }
 
 void SlowMotionPickup::LetTimeGoOn() {
+  Destroy(std::exchange(shown_, {}));
   if (std::exchange(slowsTime_, false)) SetTimeScale(1);
 }
 
@@ -113,6 +114,7 @@ void SlowMotionPickup::OnDisable() {
 
 void SlowMotionPickup::Respawn() {
   watch_.Cancel();
+  Destroy(std::exchange(shown_, {}));
   ItemPickup::Respawn();
   if (!gameObject->activeInHierarchy()) LetTimeGoOn();  // its Tick would do it gently
 }

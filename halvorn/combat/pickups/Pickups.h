@@ -29,7 +29,7 @@ class TokenPickup : public ItemPickup {
 /// Slows the time for as long as it is away, which is its `respawnTime`.
 class SlowMotionPickup : public ItemPickup {
  public:
-  Ref<GameObject> view;  ///< how the world looks meanwhile: what is away can't show it; may be none
+  Ref<GameObject> view;  ///< there for as long: what is away can't show how it looks; may be none
 
  protected:
   void Tick() override;
@@ -46,6 +46,7 @@ class SlowMotionPickup : public ItemPickup {
   void LetTimeGoOn();
 
   bool slowsTime_ = false;
+  Ref<GameObject> shown_;  ///< the view
   Ref<PlayerCharacter> holder_;
   ScheduledCallbackHandle watch_;
 

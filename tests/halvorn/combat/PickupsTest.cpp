@@ -27,6 +27,11 @@ class Pickups : public Arena {
     player->motor->SetPosition({0, 0.1f, z});
     world.Run(0.2f);
   }
+  /// How much of the colours of slow time he sees.
+  static float SlowColours() {
+    const auto colours = Camera::main()->GetComponent<ColourLookupEffect>();
+    return colours ? colours->amount : 0;
+  }
 };
 
 TEST_F(Pickups, HealWhoNeedsItAndComeBack) {
@@ -98,16 +103,13 @@ TEST_F(Pickups, SlowTheTimeForNobodyWhoHasDiedOrWon) {
     end();
     world.Run(2);
     EXPECT_GT(Time::timeScale, 0.9f);
+    EXPECT_EQ(SlowColours(), 0);
     player->hub->Dead.Deactivate();
     Object::DestroyImmediate(hourglass);
   }
 }
 
 TEST_F(Pickups, ShowTheWorldInOtherColoursAsLongAsTimeIsSlow) {
-  const auto strength = [] {
-    const auto colours = Camera::main()->GetComponent<ColourLookupEffect>();
-    return colours ? colours->amount : 0;
-  };
   const auto hourglass = world.Spawn("props/hourglass", {0, 0, 20})->transform;
   GoTo(20);
   EXPECT_FALSE(hourglass->Find("Thing")->GetComponent<Renderer>()->enabled());
@@ -115,11 +117,11 @@ TEST_F(Pickups, ShowTheWorldInOtherColoursAsLongAsTimeIsSlow) {
   world.Run(1);
   for (int second = 1; second < 8; ++second, world.Run(1)) {
     EXPECT_LT(Time::timeScale, 0.4f) << second;
-    EXPECT_EQ(strength(), 1) << second;
+    EXPECT_EQ(SlowColours(), 1) << second;
   }
   world.Run(6);
   EXPECT_EQ(Time::timeScale, 1);
-  EXPECT_EQ(strength(), 0);
+  EXPECT_EQ(SlowColours(), 0);
 }
 
 TEST_F(Pickups, SlowTheTimeNoLongerThoughTheirRoomSleeps) {
