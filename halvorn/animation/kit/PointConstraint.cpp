@@ -99,7 +99,10 @@ void BendDirectionConstraint::Solve(float weight) {
   const Vector3 across = Vector3::ProjectOnPlane(lastDirection_, span.Normalized()).Normalized();
   if (across != Vector3::Zero) lastDirection_ = across;
   if (goal != Vector3::Zero) {  // a limb along its axis keeps the way it was bent
-    const Vector3 turned = Vector3::Lerp(lastDirection_, goal, rate).Normalized();
+    // Between two that are opposite there is no way, so it turns aside first.
+    const bool isOpposite = rate < 1 && Vector3::Dot(lastDirection_, goal) < -0.999f;
+    const Vector3 next = isOpposite ? Vector3::Cross(span, goal).Normalized() : goal;
+    const Vector3 turned = Vector3::Lerp(lastDirection_, next, rate).Normalized();
     lastDirection_ = Vector3::RotateTowards(lastDirection_, turned != Vector3::Zero ? turned : goal,
                                             kFastest * weight, 0);
   }

@@ -45,8 +45,8 @@ void TargetHandle::RunHooks() {
 }
 
 void TargetHandle::KitUpdate(float) {
-  RunHooks();
   if (target) SetTarget(target->Position(), target->Rotation());
+  RunHooks();
 }
 
 }  // namespace halvorn

@@ -36,6 +36,23 @@ TEST(LimbRig, ReachesAsFarAsItsBonesAllow) {
   }
 }
 
+TEST(LimbRig, PointsItsElbowUpAtOnceAndAgainAfterItCrossedItsAxis) {
+  World world;
+  const auto arm = Add<TwoBoneRig>(world, 2);
+  arm->target = world.Create("Target", {0, 5, 1.3f})->transform;
+  const Transform& elbow = *arm->boundTransforms[1];
+  world.Step();
+  EXPECT_GT(elbow.Position().y, 5.7f);
+  for (int angle = 0; angle <= 180; ++angle) {
+    arm->target->SetPosition(Vector3(0, 5, 0) +
+                             Quaternion::Euler(-static_cast<float>(angle), 0, 0) *
+                                 Vector3(0, 0, 1.3f));
+    world.Step(1 / 240.f);
+  }
+  for (int i = 0; i < 240; ++i) world.Step(1 / 240.f);
+  EXPECT_GT(elbow.Position().y, 5.7f);
+}
+
 TEST(LimbRig, BendsThreeBonesFromEitherEnd) {
   for (const bool splitAtStart : {true, false}) {
     World world;
