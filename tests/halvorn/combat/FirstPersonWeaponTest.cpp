@@ -135,6 +135,13 @@ TEST_F(HeldWeapon, GoesDownAndComesUpAgain) {
     EXPECT_LT(Place().y, home.y + 0.15f);
   }
   EXPECT_LT(Vector3::Distance(Place(), home), 0.04f);
+
+  hand->Wield(false);
+  world.Run(0.12f);
+  const Vector3 halfway = Place();
+  hand->Wield(true);
+  world.Step();
+  EXPECT_LT(Vector3::Distance(Place(), halfway), 0.08f) << "it turns round wherever it is";
 }
 
 TEST_F(HeldWeapon, StandsStillWithTheTime) {

@@ -139,7 +139,8 @@ void FirstPersonWeaponModel::UpdateSprings() {
 
 void FirstPersonWeaponModel::Wield(bool shown) {
   if (shown && Hub() && Hub()->Dead.IsActive()) return;
-  if (shown) SnapTo(holsterPositionOffset, holsterRotationOffset);
+  // Another one comes up from below; the one that was put away turns round wherever it is.
+  if (shown && shown_) SnapTo(holsterPositionOffset, holsterRotationOffset);
   shown_ = shown;
   Refresh();
 }
