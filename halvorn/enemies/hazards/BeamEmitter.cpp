@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
@@ -40,6 +41,7 @@ void BeamEmitter::Start() {
   if (!origin) origin = gameObject;
   ownerBody_ = transform->Root()->GetComponentInChildren<StunnableBody>(true);
   rotor_ = GetComponentInParent<SpinningBeamRotor>();
+  carrier_ = GetComponentInParent<SmoothMotion>();
   if (isOn_) return;
   if (line) line->SetEnabled(false);
   if (beamCollider) beamCollider->SetEnabled(false);
@@ -130,6 +132,14 @@ void BeamEmitter::Draw() {
   line->endWidth = reversed ? baseWidth : wide;
   line->SetPosition(reversed ? 1 : 0, transform->Position());
   line->SetPosition(reversed ? 0 : 1, endPoint_);
+}
+
+/// Whoever carries it is seen on his way between two steps, and so is it.
+void BeamEmitter::LateUpdate() {
+  if (!isOn_ || !line || !carrier_) return;
+  const Matrix4x4 back = carrier_->Back();
+  line->SetPosition(reversed ? 1 : 0, back.MultiplyPoint3x4(transform->Position()));
+  line->SetPosition(reversed ? 0 : 1, back.MultiplyPoint3x4(endPoint_));
 }
 
 /// A little into him whom it ends at, and harmless otherwise: it is wider than it looks.

@@ -7,6 +7,7 @@
 namespace engine {
 class CapsuleCollider;
 class LineRenderer;
+class SmoothMotion;
 }  // namespace engine
 
 namespace halvorn {
@@ -59,6 +60,7 @@ class BeamEmitter : public Behaviour {
  protected:
   void Start() override;
   void Update() override { UpdateBeam(); }
+  void LateUpdate() override;
 
  private:
   RaycastHit Cast(Vector3 from, Vector3 way, float length);
@@ -75,6 +77,7 @@ class BeamEmitter : public Behaviour {
   float pulseTime_ = 0;
   Ref<StunnableBody> ownerBody_;
   Ref<SpinningBeamRotor> rotor_;  ///< that it hangs on; may be none
+  Ref<SmoothMotion> carrier_;     ///< that it moves with; may be none
 
   TYPE(BeamEmitter, Behaviour)
 };

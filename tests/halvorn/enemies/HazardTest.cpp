@@ -1,8 +1,11 @@
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -64,6 +67,26 @@ TEST_F(Hazard, AWallHoldsWhatReachesThroughIt) {
   Object::Destroy(wall->gameObject);
   world.Run(0.5f);
   EXPECT_GT(Lost(), 0);
+}
+
+/// It would tremble on a machine that is shown between two steps.
+TEST_F(Hazard, ABeamGlidesWithWhoeverCarriesIt) {
+  const auto carrier = world.Create("Carrier", {20, 9, 0});
+  const auto body = carrier->AddComponent<Rigidbody>();
+  body->useGravity = false;
+  body->SetVelocity({10, 0, 0});
+  carrier->AddComponent<SmoothMotion>();
+  const auto beam = carrier->AddComponent<BeamEmitter>();
+  beam->line = carrier->AddComponent<LineRenderer>();
+  world.Run(0.1f);
+  beam->SwitchOn();
+  world.Step(0.01f);
+  for (int frame = 0; frame < 40; ++frame) {
+    const float start = beam->line->GetPosition(0).x, end = beam->line->GetPosition(1).x;
+    world.Step(0.005f);
+    EXPECT_NEAR(beam->line->GetPosition(0).x - start, 0.05f, 0.005f) << frame;
+    EXPECT_NEAR(beam->line->GetPosition(1).x - end, 0.05f, 0.005f) << frame;
+  }
 }
 
 TEST_F(Hazard, AProtectedPlayerIsHurtAsSoonAsThatIsOver) {
