@@ -198,10 +198,12 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
   const Vector3 from = hub_->Position.Get() - ledgeTop_;  // which may move meanwhile
   const Vector3 to =
       hangPosition_ - ledgeTop_ + wallNormal_ * (isInside ? hangOffsetFirstPerson : hangOffset);
-  const float far = Vector3::Distance(from, to);
-  const float towards = Vector3::Dot(speed, (to - from).Normalized());
   constexpr float kFastest = 3;  // times the mean; beyond that he would go too far, and back
-  const float begin = far > 0 ? Mathf::Clamp(towards * hangDuration / far, 0.f, kFastest) : 0;
+  const Vector3 ahead{to.x - from.x, 0, to.z - from.z}, came = speed * hangDuration;
+  const float square = ahead.SqrMagnitude();
+  Vector3 swing =
+      square > 0 ? ahead * Mathf::Clamp(Vector3::Dot(came, ahead) / square, 0.f, kFastest) : ahead;
+  swing.y = std::max(came.y, std::min(0.f, kFastest * (to.y - from.y)));  // who rises may go on
   bool showsHands = false;
   for (float t = 0; t < 1;) {
     t = hangDuration > 0 ? std::min(1.f, t + Time::deltaTime / hangDuration) : 1;
@@ -210,8 +212,8 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
     const float eased = Mathf::SmoothStep(0, 1, t);
     const Vector3 angles = Quaternion::Slerp(look, atHands, eased).EulerAngles();
     hub_->Rotation.Set({Mathf::DeltaAngle(0, angles.x), Mathf::DeltaAngle(0, angles.y)});
-    const float way = eased + begin * t * (1 - t) * (1 - t);
-    hub_->Position.Set(ledgeTop_ + Vector3::Lerp(from, to, way));
+    hub_->Position.Set(ledgeTop_ + Vector3::Lerp(from, to, eased) +
+                       swing * (t * (1 - t) * (1 - t)));
     co_await NextFrame();
   }
   constexpr float kFree = 50;  // degrees that he can look to each side

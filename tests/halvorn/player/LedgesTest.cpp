@@ -168,21 +168,30 @@ TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
   }
 }
 
-TEST_F(Ledges, StopNobodyInTheAirWhoComesInADash) {
-  Box({0, 1.75f, 12}, {8, 3.5f, 8});
+TEST_F(Ledges, StopNobodyInTheAir) {
   const auto& eye = player->cameraRig->transform;
-  InputEvents::SetAction("MoveY");
-  InputEvents::SetAction("Jump");
-  float step = 0, before = 0;
-  for (int frame = 0; frame < 60 && !player->jumpAbility->Hanging(); ++frame) {
-    InputEvents::SetAction("Dash", frame > 20 && frame < 25);
-    const Vector3 place = eye->Position();
-    world.Step();
-    before = std::exchange(step, Vector3::Distance(eye->Position(), place));
+  for (const bool dashes : {true, false}) {
+    const auto ledge = Box({0, 1.75f, dashes ? 12.f : 6.f}, {8, 3.5f, 8});
+    InputEvents::SetAction("MoveY");
+    InputEvents::SetAction("Jump");
+    float step = 0, before = 0;
+    for (int frame = 0; frame < 60 && !player->jumpAbility->Hanging(); ++frame) {
+      InputEvents::SetAction("Dash", dashes && frame > 20 && frame < 25);
+      const Vector3 place = eye->Position();
+      world.Step();
+      before = std::exchange(step, Vector3::Distance(eye->Position(), place));
+    }
+    EXPECT_TRUE(player->jumpAbility->Hanging());
+    EXPECT_GT(before, dashes ? 0.15f : 0.07f);
+    EXPECT_GT(step, (dashes ? 0.3f : 0.6f) * before) << (dashes ? "in a dash" : "on his way up");
+
+    InputEvents::SetAction("MoveY", 0);
+    InputEvents::SetAction("Jump", 0);
+    Object::Destroy(ledge->gameObject);
+    world.Run(1);
+    player->motor->SetPosition({0, 0.1f, 0});
+    world.Run(0.5f);
   }
-  EXPECT_TRUE(player->jumpAbility->Hanging());
-  EXPECT_GT(before, 0.15f);
-  EXPECT_GT(step, 0.3f * before) << "it halted";
 }
 
 /// Such as to a counter.
