@@ -44,8 +44,13 @@ Ref<Item> Find(const std::vector<Ref<Item>>& items, const std::string& name) {
   return {};
 }
 
-Ref<StatModifierDefinition> FindGadget(const std::string& name) {
-  return Find(ItemRegistry::Instance()->AllGadgets(), name);
+/// One that helps by being carried, or one that is used; the other kind would do nothing there.
+Ref<StatModifierDefinition> FindGadget(const std::string& name, bool isCarried) {
+  const auto gadget = Find(ItemRegistry::Instance()->AllGadgets(), name);
+  if (!gadget || gadget->statFlag == isCarried) return gadget;
+  Log::Error(Text(gadget->DisplayName(), isCarried ? " is used and not carried, see GiveGadget"
+                                                   : " is carried and not used, see AddCarried"));
+  return {};
 }
 
 std::vector<std::string> Names(const auto& items, auto fits) {
@@ -133,23 +138,27 @@ void DebugCommands::GiveWeapon(const std::string& name, int slot) {
 
 void DebugCommands::GiveGadget(const std::string& name, int slot) {
   if (slot != 1) return Log::Error(Text("There is no slot ", slot));
-  const auto gadget = FindGadget(name);
+  const auto gadget = FindGadget(name, false);
   if (!gadget) return;
   Player().slotContainer->EquipSecondary(gadget);
   SharedHelpers::LogAnswer(Text("The player uses ", gadget->DisplayName()));
 }
 
 void DebugCommands::GiveCarried(const std::string& name, int index) {
-  const auto holder = Player().GetItemAt(index - 1);
+  PlayerCharacter& player = Player();
+  const auto holder = player.GetItemAt(index - 1);
   if (!holder) return Log::Error(Text("The player carries no item ", index));
-  const auto gadget = FindGadget(name);
+  const auto gadget = FindGadget(name, true);
   if (!gadget) return;
-  holder->EquipSecondary(gadget);
+  player.RemoveCarriedItem(holder->HeldGadget());  // with all that it gave him
+  player.AddCarriedItem(gadget);
+  auto& items = player.carriedItems;
+  std::rotate(items.begin() + index - 1, items.end() - 1, items.end());
   SharedHelpers::LogAnswer(Text("Item ", index, " is ", gadget->DisplayName()));
 }
 
 void DebugCommands::AddCarried(const std::string& name) {
-  const auto gadget = FindGadget(name);
+  const auto gadget = FindGadget(name, true);
   if (!gadget) return;
   Player().AddCarriedItem(gadget);
   SharedHelpers::LogAnswer(Text("The player carries ", gadget->DisplayName()));

@@ -31,12 +31,22 @@ TEST_F(Commands, ChangeThePlayerAndWhatHeHas) {
   EXPECT_EQ(slot->ammo, slot->HeldWeapon()->StartingAmmo());
   EXPECT_EQ(DebugCommands::ListWeapons().size(), ItemRegistry::Instance()->AllWeapons().size());
 
+  // Beetles give three hit points.
+  RunCommand("AddCarried beetle");
+  EXPECT_EQ(health->maxHealth, 23);
+  RunCommand("GiveCarried beetle 1");
+  EXPECT_EQ(health->maxHealth, 26);
+  RunCommand("GiveCarried owl 2");
+  EXPECT_EQ(health->maxHealth, 23);
+  EXPECT_EQ(player->GetItemAt(1)->heldItem->Id(), "owl");
+
   LogCapture log;
-  for (const char* refused : {"DamagePlayer -1", "SetMaxHealth 0", "GiveWeapon nothing 1",
-                              "GiveWeapon heron 5", "GiveWeapon heron 0", "GiveGadget hen 2",
-                              "GiveCarried hen 2", "CollectItems 7", "SetTimeScale 2"})
+  for (const char* refused :
+       {"DamagePlayer -1", "SetMaxHealth 0", "GiveWeapon nothing 1", "GiveWeapon heron 5",
+        "GiveWeapon heron 0", "GiveGadget hen 2", "GiveCarried hen 3", "GiveCarried wasp 1",
+        "AddCarried wasp", "GiveGadget hen 1", "CollectItems 7", "SetTimeScale 2"})
     RunCommand(refused);
-  EXPECT_EQ(log.Count(LogLevel::Error), 9);
+  EXPECT_EQ(log.Count(LogLevel::Error), 12);
   EXPECT_EQ(health->health, 20);
   EXPECT_EQ(slot->HeldWeapon()->Id(), "heron");
 
