@@ -40,7 +40,7 @@ void RandomFacialAnimator::OnEnable() {
 void RandomFacialAnimator::FindBlinkShape() {
   if (blinkShapeName.empty()) return;
   blinkShapeIndex_ = faceRenderer ? faceRenderer->FindBlendShape(blinkShapeName) : -1;
-  if (blinkShapeIndex_ >= 0) return;
+  if (blinkShapeIndex_ >= 0) return SetLids(openWeight);
   Log::Info(Text("Nothing to blink with: there is no shape \"", blinkShapeName, '"'), this);
   blinkEnabled = false;
 }
@@ -64,7 +64,7 @@ void RandomFacialAnimator::Update() {
 
 /// Routines end with their object; its eyes must not stay shut.
 void RandomFacialAnimator::OnDisable() {
-  if (blinking_) SetBlink(0);
+  if (blinking_) SetLids(openWeight);
   blinking_ = false;
 }
 
@@ -74,27 +74,26 @@ void RandomFacialAnimator::Blink() {
   if (!blinking_) StartCoroutine(BlinkRoutine());
 }
 
-void RandomFacialAnimator::SetBlink(float weight) {
-  if (faceRenderer) faceRenderer->SetBlendShapeWeight(blinkShapeIndex_, weight);
+void RandomFacialAnimator::SetLids(float weight) {
+  if (faceRenderer) faceRenderer->SetBlendShapeWeight(blinkShapeIndex_, weight * 100);
 }
 
 Routine RandomFacialAnimator::BlinkRoutine() {
   blinking_ = true;
   const float frame = std::max(Time::deltaTime, 0.001f);  // 0 while the game is halted
   const float rampTime = 0.1f / (blinkSpeed * 3 + 0.01f);
-  const float closed = closedWeight * 100;
   const int steps = Mathf::RoundToInt((closedWeight - openWeight) * rampTime / frame);
   for (int i = 0; i < steps && blinking_; ++i) {
-    SetBlink(100.f * i / steps);
+    SetLids(Mathf::Lerp(openWeight, closedWeight, static_cast<float>(i) / steps));
     if (i % 2 == 0) co_await Seconds(frame);
   }
-  SetBlink(closed);
+  SetLids(closedWeight);
   co_await Seconds(closedHoldTime);
   for (int i = 0; i < steps && blinking_; ++i) {
-    SetBlink(closed - 100.f * i / steps);
+    SetLids(Mathf::Lerp(closedWeight, openWeight, static_cast<float>(i) / steps));
     if (i % 2 == 0) co_await Seconds(frame);
   }
-  SetBlink(0);
+  SetLids(openWeight);
   blinking_ = false;
 }
 

@@ -30,7 +30,7 @@ class RandomFacialAnimator : public Behaviour {
   float blinkInterval = 3;                      ///< seconds, a second more or less
   float blinkSpeed = 0.7f;                      ///< at 1 a lid takes a thirtieth of a second
   float closedHoldTime = 0.03f;                 ///< seconds
-  float closedWeight = 1, openWeight = 0;       ///< of the shape, 0 to 1
+  float closedWeight = 1, openWeight = 0;       ///< of the shape, 0 to 1: half shut eyes are tired
   Vector3 eyeRotationOffset;                    ///< degrees; for eyes that don't look along their z
   Vector3 lookFrameForward = Vector3::Forward;  ///< where the face looks, in this object's space
 
@@ -46,7 +46,7 @@ class RandomFacialAnimator : public Behaviour {
  private:
   static float Jitter();  ///< seconds, -1 to 1
   void FindBlinkShape();
-  void SetBlink(float weight);
+  void SetLids(float weight);
   Routine BlinkRoutine();
   void CaptureRestRotations();
   void LookAround();

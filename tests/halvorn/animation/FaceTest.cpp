@@ -60,6 +60,7 @@ TEST(RandomFacialAnimator, BlinksAndLooksAbout) {
   const auto animator = face->gameObject->AddComponent<RandomFacialAnimator>();
   animator->faceRenderer = face;
   animator->blinkShapeName = "Blink";
+  animator->openWeight = 0.3f;
   for (int i = 0; i < 2; ++i)
     animator->eyes.push_back(GameObject::Create("Eye", face->transform)->transform);
   int blinks = 0, looks = 0;
@@ -70,6 +71,7 @@ TEST(RandomFacialAnimator, BlinksAndLooksAbout) {
     const bool isShut = face->GetBlendShapeWeight(0) > 90;
     blinks += isShut && !wasShut;
     wasShut = isShut;
+    EXPECT_GE(face->GetBlendShapeWeight(0), 30) << "it is tired";
     const float angle = Vector3::Angle(animator->eyes[1]->Forward(), face->transform->Forward());
     EXPECT_LE(angle, 28);  // 20 to each side and up
     looks += angle != sight;
