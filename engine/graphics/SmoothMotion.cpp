@@ -69,6 +69,11 @@ Matrix4x4 SmoothMotion::Back() const {
   return seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
 }
 
+Vector3 SmoothMotion::SeenPlace(const Transform& what) {
+  const auto mover = what.GetComponentInParent<SmoothMotion>();
+  return mover ? mover->Back().MultiplyPoint3x4(what.Position()) : what.Position();
+}
+
 void SmoothMotion::ShowOn(const Transform& ground, const Ref<Transform>& what) {
   if (const auto mover = ground.GetComponentInParent<SmoothMotion>())
     shown.push_back({what, mover->Back()});

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/limbs/CubicTrajectory.h"
@@ -26,7 +27,7 @@ void LineChainRenderer::LateUpdate() {
   if (orientLinks) OrientLinks();
   if (!line) return;
   positions_.clear();
-  for (const Transform& link : Alive(links)) positions_.push_back(link.Position());
+  for (const Transform& link : Alive(links)) positions_.push_back(SmoothMotion::SeenPlace(link));
   if (curve) {
     constexpr int kParts = 10;
     for (int i = 0; i <= kParts; ++i)

@@ -59,13 +59,6 @@ bool OffscreenIndicatorEntry::IsCovered(const IndicatorView& view, Vector3 point
   return sight.covered;
 }
 
-/// Where it is drawn, which is between its last two steps.
-static Vector3 SeenPlace(const IndicatorTarget& target) {
-  const Transform& marker = *target.MarkerTransform();
-  const auto mover = marker.GetComponentInParent<SmoothMotion>();
-  return mover ? mover->Back().MultiplyPoint3x4(marker.Position()) : marker.Position();
-}
-
 /// Notices may leave no room between them and the crosshair.
 static bool LiesOnSomething(const IndicatorView& view, Vector2 spot, Vector2 aside) {
   constexpr float kTouch = 0.003f;  // of the picture
@@ -78,7 +71,7 @@ static bool LiesOnSomething(const IndicatorView& view, Vector2 spot, Vector2 asi
 
 bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2& place) {
   const auto settings = HudIndicatorSettings::Instance();
-  const Vector3 point = SeenPlace(*target);
+  const Vector3 point = SmoothMotion::SeenPlace(*target->MarkerTransform());
   const Vector3 seen = view.camera->WorldToViewportPoint(point);
   const bool isInside = view.ellipse.Contains(seen);
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);

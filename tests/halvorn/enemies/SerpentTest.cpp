@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -98,6 +99,19 @@ TEST_F(Serpent, KeepsItsJointsOnTheThreadHoweverFastItFlies) {
     }
     EXPECT_LT(longest, 1.6f) << part->Name();
   }
+}
+
+/// Its joints are seen between two steps, and their thread with them.
+TEST_F(Serpent, FliesSmoothlyWithItsThread) {
+  ASSERT_TRUE(WakeUp());
+  const auto thread = serpent->GetComponentInChildren<TetherLine>()->line;
+  int still = 0;
+  for (int frame = 0; frame < 100; ++frame) {
+    const Vector3 place = thread->GetPosition(3);
+    world.Step(0.005f);
+    still += Vector3::Distance(thread->GetPosition(3), place) < 1e-4f;
+  }
+  EXPECT_LT(still, 5);
 }
 
 /// Its joints hang on nothing but itself.

@@ -1,6 +1,7 @@
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/Rigidbody.h"
@@ -121,7 +122,7 @@ void TetherLine::LateUpdate() {
   if (!owner->IsDead() && owner->rootSegment)
     owner->rootSegment->ForChain([&](const TetherSegment& segment) {
       if (!segment.IsHidden() && segment.IsOnThread())
-        points_.push_back(segment.transform->Position());
+        points_.push_back(SmoothMotion::SeenPlace(*segment.transform));
     });
   line->SetEnabled(points_.size() > 1);
   line->SetPositions(points_);
