@@ -101,10 +101,14 @@ void ControlsRemapScreen::Open() {
 
 void ControlsRemapScreen::Back() {
   if (!IsReady()) return;
-  FillGaps();
-  if (const auto store = InputDataStore::Current()) store->Save();
+  Keep();
   BindingGlyph::MarkAllDirty();
   GameplayMenuPage::Back();
+}
+
+void ControlsRemapScreen::Keep() {
+  FillGaps();
+  if (const auto store = InputDataStore::Current()) store->Save();
 }
 
 bool ControlsRemapScreen::IsReady() const {

@@ -73,9 +73,12 @@ class ControlsRemapScreen : public GameplayMenuPage {
 
  protected:
   void Update() override;
+  /// He may close the window without going back.
+  void OnApplicationQuit() override { Keep(); }
 
  private:
   bool IsReady() const;
+  void Keep();
   void OnControllersChanged(Controller& controller);
   std::vector<Ref<ElementMap>> Bindings() const;
   void EndListening();

@@ -287,6 +287,19 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(keyOf("Jump"), "Space");
 }
 
+TEST_F(Menu, KeysAreKeptWhenTheWindowIsClosedOverThem) {
+  Application::SetPersistentDataPath(folder);
+  Restart();
+  Choose("Settings");
+  Choose("Keys");
+  Choose("Jump");
+  Press(KeyCode::J);
+  Frame::Quit();
+  Restart();
+  const auto map = InputKit::Player()->GetMap(ControllerKind::Keyboard);
+  EXPECT_EQ(map->ElementMapsOf(InputKit::FindAction("Jump")->id).size(), 2u);
+}
+
 TEST_F(Menu, SetsBackOnlyWhatHasToDoWithTheControls) {
   GameOptions& options = SaveManager::Instance()->options;
   options.lookSensitivity = 2;
