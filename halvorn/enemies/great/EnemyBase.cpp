@@ -5,6 +5,7 @@
 #include "engine/animation/InverseKinematics.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
@@ -215,6 +216,7 @@ void EnemyBase::GoToPieces(Ref<GameObject> wreck, Ref<TransformPoseSet> pose) {
   if (pose && taken) taken->CopyPoseFrom(pose);
   ObjectPool::GiveUpChildren(*gameObject);
   for (const auto& part : GetComponentsInChildren<Renderer>()) part->SetEnabled(false);
+  for (const auto& lamp : GetComponentsInChildren<Light>()) lamp->SetEnabled(false);
   for (const auto& part : GetComponentsInChildren<Collider>()) part->SetEnabled(false);
   // No floor holds it now.
   if (const auto body = GetComponent<Rigidbody>()) body->SetKinematic(true);

@@ -1,6 +1,7 @@
 #include <set>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -59,7 +60,11 @@ struct Great : Arena, testing::WithParamInterface<GreatKind> {
     float paid = 0, over = 0;
     for (float now = 0; now < 15 && over == 0; now += 1 / 30.f) {
       Step();
-      if (!item && paid == 0) paid = now;
+      if (!item && paid == 0) {
+        paid = now;
+        for (const auto& lamp : machine->GetComponentsInChildren<Light>())
+          EXPECT_FALSE(lamp->enabled()) << "nothing is seen there that could shine";
+      }
       if (level->levelCleared) over = now;
     }
     EXPECT_GT(paid, 0);
