@@ -13,10 +13,13 @@ void Practice::Hurt(const WeaponItem& weapon, float health) {
 }
 
 float Practice::Worth(const WeaponItem& weapon) const {
-  constexpr float kHope = 8, kTrial = 10;  // health a second; seconds
+  constexpr float kTrial = 10;  // seconds
+  // What he reads about it: some only pull, seize or shield.
+  const bool hurts = weapon.damage > 0 || weapon.detonationDamage > 0 || weapon.kind == "Blades";
+  const float hope = hurts ? 8 : 1;  // health a second
   const auto found = records_.find(weapon.displayNameFallback);
   const Record record = found == records_.end() ? Record() : found->second;
-  return (record.health + kHope * kTrial) / (record.seconds + kTrial);
+  return (record.health + hope * kTrial) / (record.seconds + kTrial);
 }
 
 }  // namespace halvorn

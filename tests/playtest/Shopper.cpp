@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -36,8 +37,9 @@ static bool HasPlaceFor(const ContentDefinition& item) {
   return gadget && (gadget->statFlag || isFree(player->slotContainer));
 }
 
-/// The cheapest new thing. When all is his, the best that he can take along. What the next kit
-/// takes he leaves alone, or half of his coins while it is too dear; unless the thing is cheaper.
+/// The cheapest new thing. When all is his, what he can take along: first all that works by itself,
+/// then what has served him best. What the next kit takes he leaves alone, or half of his coins
+/// while it is too dear; unless the thing is cheaper.
 Ref<ContentDefinition> Shopper::FindWish() const {
   const auto pools = ItemPoolManager::Instance();
   const auto thing = pools->FindCheapestOffer();
@@ -52,7 +54,9 @@ Ref<ContentDefinition> Shopper::FindWish() const {
   });
   const auto best = std::ranges::max_element(things, {}, [this](const auto& item) {
     const auto weapon = dynamic_cast<const WeaponItem*>(item.Get());
-    return std::pair(weapon ? practice.Worth(*weapon) : 0, item->unlockPrice);
+    const auto gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
+    return std::tuple(gadget && gadget->statFlag, weapon ? practice.Worth(*weapon) : 0,
+                      item->unlockPrice);
   });
   return best == things.end() ? nullptr : *best;
 }
