@@ -22,7 +22,7 @@ DESCRIBE(ParentSpringFollower, FIELDS(deadZone, turnRate, maxPull, pullRamp))
 
 void TransformFollower::Follow() {
   if (!target) return;
-  transform->SetPosition(target->Position());
+  transform->SetPosition(SmoothMotion::SeenPlace(*target));
   if (copyRotation) transform->SetRotation(target->Rotation());
 }
 

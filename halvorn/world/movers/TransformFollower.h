@@ -11,7 +11,7 @@ class Rigidbody;
 
 namespace halvorn {
 
-/// Stays where something else is, without hanging on it.
+/// Stays where something else is seen, without hanging on it.
 class TransformFollower : public Behaviour {
  public:
   Ref<Transform> target;

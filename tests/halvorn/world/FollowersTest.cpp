@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/world/movers/TransformFollower.h"
 
@@ -31,6 +32,26 @@ TEST(Followers, FollowOneAnotherInOrder) {
   world.Run(0.1f);
   EXPECT_EQ(row[3]->transform->Position(), Vector3(4, 5, 6));
   EXPECT_EQ(row[1]->transform->Position(), Vector3(1, 2, 3)) << "whom it follows is gone";
+}
+
+/// Whoever rides a balloon would jerk against it.
+TEST(Followers, GoAsEvenlyAsWhatTheyFollowIsSeen) {
+  World world;
+  const auto balloon = world.Create("Balloon");
+  balloon->AddComponent<SmoothMotion>();
+  const auto body = balloon->AddComponent<Rigidbody>();
+  body->useGravity = false;
+  body->SetVelocity({0, 6, 0});
+  const auto rider = world.Create<TransformFollower>();
+  rider->target = balloon->transform;
+  rider->followInUpdate = false;
+  rider->followInLateUpdate = true;
+  world.Run(0.1f);
+  for (int frame = 0; frame < 30; ++frame) {
+    const float before = rider->transform->Position().y;
+    world.Step(1 / 150.f);
+    if (frame > 5) EXPECT_NEAR(rider->transform->Position().y - before, 6 / 150.f, 0.002f);
+  }
 }
 
 TEST(Followers, FloatAfterTheirParentMoreAndMoreEagerly) {
