@@ -32,7 +32,7 @@ void GroundImpactFeedback::FixedUpdate() {
 
 void GroundImpactFeedback::Land() {
   const auto player = PlayerCharacter::Instance();
-  if (!player || !player->motor->Grounded()) return;
+  if (!player) return;
   const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
   if (distance >= maxDistance) return;
   if (spawnOnLanding) {
@@ -40,6 +40,7 @@ void GroundImpactFeedback::Land() {
     const auto blast = impact ? impact->GetComponent<Explosion>() : nullptr;
     if (blast && source_) blast->SetSource(source_, {});
   }
+  if (!player->motor->Grounded()) return;  // he sees and hears it, but the ground can't shake him
   ShakeView(strength * (1 - Mathf::InverseLerp(minDistance, maxDistance, distance)));
 }
 

@@ -66,7 +66,15 @@ TEST_F(Feedback, AHeavyFootIsFeltOnlyWhenItComesDown) {
   EXPECT_FALSE(foot->IsGrounded());
   foot->transform->SetPosition({0, 0, 8});
   world.Run(0.1f);
-  EXPECT_GT(hits(), before);
+  const std::size_t once = hits();
+  EXPECT_GT(once, before);
+
+  foot->transform->SetPosition({0, 5, 8});
+  player->motor->SetPosition({0, 8, 0});  // whoever is in the air sees it all the same
+  world.Run(0.2f);
+  foot->transform->SetPosition({0, 0, 8});
+  world.Run(0.1f);
+  EXPECT_GT(hits(), once);
 }
 
 TEST_F(Feedback, SomethingSwellsAndShrinksAndLeavesWhatItHangsOn) {
