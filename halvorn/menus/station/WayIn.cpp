@@ -31,6 +31,7 @@ constexpr float kFloor = 3.8f;              // below the middle of a way on
 constexpr float kBefore = 30, kBehind = 3;  // no room has anything solid so near, nor 4 m on
 constexpr float kAbove = 10;                // the highest roof
 constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
+constexpr float kLeap = 10;                 // metres in a step: something else has moved him
 constexpr float kClose = 3;                 // to the end: what stands there may keep him off it
 constexpr float kBend = 4;                  // metres before a corner, where he begins to turn
 constexpr float kTurn = 6;                  // radians a second; slower, he would miss the next one
@@ -65,7 +66,8 @@ void WayIn::Start() { PlayerCharacter::LevelStarted.AddListener(Bind<&WayIn::Beg
 
 void WayIn::Begin() {
   carrying_ = true;
-  FindWay(PlayerCharacter::Instance()->transform->Position());
+  lastPlace_ = PlayerCharacter::Instance()->transform->Position();
+  FindWay(lastPlace_);
   carrying_ = !way_.empty();
   stuckTime_ = 0;
   heading_ = PlayerCharacter::Instance()->motor->Velocity().Normalized();
@@ -153,6 +155,12 @@ void WayIn::Carry() {
   carrying_ = player && player->runMode && !LevelManager::Instance()->IsLevelOver();
   if (!carrying_) return;
   const Vector3 before = player->transform->Position();
+  // Since the last time: what he stands on may take him back in between.
+  const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
+  if (covered > kLeap && !player->outOfPlay) {  // he is in the level already
+    carrying_ = false;
+    return HideSigns();
+  }
   while (way_.size() > 1 && Vector3::Distance(way_.front(), before) <= kBend)
     way_.erase(way_.begin());
   Vector3 way = way_.front() - before;
@@ -172,11 +180,9 @@ void WayIn::Carry() {
   const Vector3 legs = player->outOfPlay ? Vector3::Zero : player->hub->MotorThrottle.Get();
   player->hub->MotorThrottle.Set(SpatialMath::Flatten(legs));
   player->hub->Velocity.Set(heading_ * pace - SpatialMath::Flatten(legs) * 60);
-  // Since the last time: what he stands on may take him back in between.
-  const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
   const bool isOnIt = stuckTime_ > 0 && way_.size() == 1 && way.Magnitude() < kClose;
-  if (stuckTime_ > kPatienceAtDoors) player->MoveToPosition(way_.front());
+  if (stuckTime_ > kPatienceAtDoors) player->MoveToPosition(lastPlace_ = way_.front());
   if (way.Magnitude() <= step || isOnIt || stuckTime_ > kPatienceAtDoors) way_.erase(way_.begin());
   if (!way_.empty()) return;
   carrying_ = false;

@@ -136,7 +136,10 @@ TEST(CheatCommands, LeadThroughTheRun) {
   RunCommand("EnterLevelAtNearestNode");
   world.Run(0.5f);
   EXPECT_TRUE(LevelManager::CanAct());
-  EXPECT_TRUE(PlayerCharacter::Instance()->GetCurrentRoom());
+  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
+  EXPECT_TRUE(room);
+  world.Run(4);
+  EXPECT_EQ(PlayerCharacter::Instance()->GetCurrentRoom(), room) << "nothing fetches him again";
   const auto& machines = LevelManager::Instance()->allBodies;
   const std::size_t before = machines.size();
   RunCommand("SpawnModuleA");
