@@ -134,12 +134,13 @@ TEST(CheatCommands, LeadThroughTheRun) {
   ASSERT_TRUE(stands());
 
   RunCommand("EnterLevelAtNearestNode");
+  const Transform& player = *PlayerCharacter::Instance()->transform;
+  const Vector3 place = player.Position();
   world.Run(0.5f);
   EXPECT_TRUE(LevelManager::CanAct());
-  const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
-  EXPECT_TRUE(room);
-  world.Run(4);
-  EXPECT_EQ(PlayerCharacter::Instance()->GetCurrentRoom(), room) << "nothing fetches him again";
+  EXPECT_TRUE(PlayerCharacter::Instance()->GetCurrentRoom());
+  const Vector3 way = player.Position() - place;
+  EXPECT_LT(std::hypot(way.x, way.z), 2) << "nothing fetches him again";
   const auto& machines = LevelManager::Instance()->allBodies;
   const std::size_t before = machines.size();
   RunCommand("SpawnModuleA");
