@@ -203,7 +203,12 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
   const float square = ahead.SqrMagnitude();
   Vector3 swing =
       square > 0 ? ahead * Mathf::Clamp(Vector3::Dot(came, ahead) / square, 0.f, kFastest) : ahead;
-  swing.y = std::max(came.y, std::min(0.f, kFastest * (to.y - from.y)));  // who rises may go on
+  // Who rises may go on; who falls hangs a little deeper first, if there is room.
+  constexpr float kDeeper = 0.5f, kPeak = 4 / 27.f;  // metres; of t (1 - t)^2
+  const float down = std::max(0.f, from.y - to.y), reach = down + kDeeper;
+  const RaycastHit floor = Physics::Raycast(ledgeTop_ + from, Vector3::Down, reach, kSeen);
+  const float room = std::max(0.f, (floor ? floor.distance : reach) - down);
+  swing.y = std::max(came.y, -room / kPeak);
   bool showsHands = false;
   for (float t = 0; t < 1;) {
     t = hangDuration > 0 ? std::min(1.f, t + Time::deltaTime / hangDuration) : 1;

@@ -169,25 +169,35 @@ TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
 }
 
 TEST_F(Ledges, StopNobodyInTheAir) {
+  struct Way {
+    const char* name;
+    bool dashes, falls;
+    float least;  ///< metres in the frame before he grabs it
+    float kept;   ///< share of them in the next one
+  };
   const auto& eye = player->cameraRig->transform;
-  for (const bool dashes : {true, false}) {
-    const auto ledge = Box({0, 1.75f, dashes ? 12.f : 6.f}, {8, 3.5f, 8});
+  for (const Way& way :
+       {Way{"in a dash", true, false, 0.15f, 0.3f}, Way{"on his way up", false, false, 0.07f, 0.6f},
+        Way{"as he falls", false, true, 0.1f, 0.6f}}) {
+    const auto ledge = Box({0, 1.75f, way.dashes ? 12.f : 6.f}, {8, 3.5f, 8});
+    const auto roof = Box({0, way.falls ? 6.4f : 30, 4}, {8, 1, 12});  // he grabs it late
     InputEvents::SetAction("MoveY");
     InputEvents::SetAction("Jump");
     float step = 0, before = 0;
     for (int frame = 0; frame < 60 && !player->jumpAbility->Hanging(); ++frame) {
-      InputEvents::SetAction("Dash", dashes && frame > 20 && frame < 25);
+      InputEvents::SetAction("Dash", way.dashes && frame > 20 && frame < 25);
       const Vector3 place = eye->Position();
       world.Step();
       before = std::exchange(step, Vector3::Distance(eye->Position(), place));
     }
-    EXPECT_TRUE(player->jumpAbility->Hanging());
-    EXPECT_GT(before, dashes ? 0.15f : 0.07f);
-    EXPECT_GT(step, (dashes ? 0.3f : 0.6f) * before) << (dashes ? "in a dash" : "on his way up");
+    EXPECT_TRUE(player->jumpAbility->Hanging()) << way.name;
+    EXPECT_GT(before, way.least) << way.name;
+    EXPECT_GT(step, way.kept * before) << way.name;
 
     InputEvents::SetAction("MoveY", 0);
     InputEvents::SetAction("Jump", 0);
     Object::Destroy(ledge->gameObject);
+    Object::Destroy(roof->gameObject);
     world.Run(1);
     player->motor->SetPosition({0, 0.1f, 0});
     world.Run(0.5f);
