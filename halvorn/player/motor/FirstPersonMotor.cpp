@@ -102,7 +102,9 @@ void FirstPersonMotor::Place(Vector3 position) {
   if (!held) seen_ = seenBefore_ = position;
   covered_ = carried_ = Vector3::Zero;
   platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
-  if (!held) left_ = Vector3::Zero;        // else he is being moved, step by step
+  if (held) return;                        // he is being moved, step by step
+  left_ = Vector3::Zero;
+  lead_ = 0;
 }
 
 void FirstPersonMotor::Stop() {
@@ -117,7 +119,7 @@ void FirstPersonMotor::Stop() {
   const Vector3 position = transform->Position();
   // The eye goes on from where it was seen, which may be before the last step.
   const Vector3 drawn = seenFrame_ == Time::frameCount ? seenBefore_ : seen_;
-  left_ = position - (covered_ != Vector3::Zero ? drawn : SmoothPosition());
+  left_ = position + Vector3::Up * lead_ - (covered_ != Vector3::Zero ? drawn : SmoothPosition());
   previousPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
 }
@@ -137,9 +139,11 @@ Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
 }
 
 /// Between two steps the eye is still on the way that the body has gone in the last one, so it
-/// never runs ahead of what may stop him.
+/// never runs ahead of what may stop him. A lift moves after him in each step, and he would be seen
+/// to sink into it.
 Vector3 FirstPersonMotor::SmoothPosition() const {
-  return previousPosition_ - (covered_ + carried_) * (1 - Time::stepProgress) - left_;
+  return previousPosition_ - (covered_ + carried_) * (1 - Time::stepProgress) - left_ +
+         Vector3::Up * lead_;
 }
 
 void FirstPersonMotor::Update() {
@@ -150,6 +154,7 @@ void FirstPersonMotor::Update() {
 void FirstPersonMotor::SmoothMove() {
   constexpr float kFar = 0.8f;  // metres; what is farther behind hurries
   left_ *= std::exp(-kEase * (1 + left_.Magnitude() / kFar) * Time::deltaTime);
+  lead_ = Mathf::Lerp(carried_.y, lead_, std::exp(-kEase * Time::deltaTime));
   if (held || IsProfileActive(PlayerState::kLocked)) previousPosition_ = transform->Position();
   seenBefore_ = std::exchange(seen_, SmoothPosition());
   seenFrame_ = Time::frameCount;

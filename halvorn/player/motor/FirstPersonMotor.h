@@ -181,6 +181,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Ref<PlayerEventHubBase> hub_;
   Ref<CharacterController> controller_;
   Vector3 left_;      ///< metres that the eye still has to cover: stairs, and how he was stopped
+  float lead_ = 0;    ///< and metres up that it is ahead, as what carries him goes first
   float stairs_ = 0;  ///< how steep those are that he goes on: metres up for each ahead
   Vector3 seen_, seenBefore_;  ///< the smoothed position in this frame and in the last one
   int seenFrame_ = 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Log.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -205,6 +206,24 @@ TEST_F(Player, RidesOnPlatforms) {
   player->motor->SetPosition({20, 0.1f, 0});
   world.Run(0.1f);
   EXPECT_NEAR(Position().x, 20, 0.01f) << "put elsewhere, it rides no more";
+}
+
+/// It gets as fast as 8 metres a second.
+TEST_F(Player, IsSeenToStandOnALiftThatRises) {
+  const auto& eye = player->cameraRig->transform;
+  const float height = eye->Position().y;
+  const auto lift =
+      world.Spawn("devices/lift", {0, 0, 10})->GetComponentInChildren<MovingPlatform>();
+  player->motor->SetPosition({0, 0.6f, 8.5f});
+  world.Run(1);
+  float off = 0;
+  for (int frame = 0; frame < 144 * 5; ++frame) {
+    world.Step(1 / 144.f);
+    const float floor = SmoothMotion::SeenPlace(*lift->transform).y;
+    off = std::max(off, std::abs(eye->Position().y - floor - height));
+  }
+  EXPECT_GT(Position().y, 20);
+  EXPECT_LT(off, 0.03f);
 }
 
 TEST_F(Player, TurnsWithThePathOfAPlatform) {
