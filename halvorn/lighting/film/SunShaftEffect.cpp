@@ -15,8 +15,8 @@ struct ShaftPass {
 void SunShaftEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                             Material& material) {
   if (sunTransform) sunPlace_ = sunTransform->Position();
-  const Vector3 sun = sunPlace_ ? GetComponent<Camera>()->WorldToViewportPoint(*sunPlace_)
-                                : Vector3(0.5f, 0.5f, 0);
+  const Vector3 sun =
+      sunPlace_ ? GetComponent<Camera>()->WorldToViewportPoint(*sunPlace_) : Vector3(0.5f, 0.5f, 0);
   if (sun.z < 0) return Graphics::Blit(source, target);  // behind the eye
 
   const int divisor = resolutionLevel == 1 ? 2 : resolutionLevel == 2 ? 1 : 4;
