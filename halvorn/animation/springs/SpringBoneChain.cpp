@@ -31,7 +31,7 @@ void SpringBoneChain::SetupPoints() {
   restGravityLocal_ = root->InverseTransformDirection(gravity);
   objectScale_ = std::fabs(transform->LossyScale().x);
   objectPrevPosition_ = transform->Position();
-  objectMove_ = {};
+  objectMove_ = carriedAhead_ = {};
   // A body would be pushed about.
   carrier_ = GetComponent<Rigidbody>() ? nullptr : GetComponentInParent<SmoothMotion>();
   boneTotalLength_ = 0;
@@ -120,6 +120,7 @@ void SpringBoneChain::ResetPointPositions() {
         point.transform ? point.transform->Position()
                         : BoneOf(point).TransformPoint(point.endOffset);
   objectPrevPosition_ = transform->Position();
+  carriedAhead_ = {};
 }
 
 /// Machines lose their plates, and what hung on them.
@@ -199,9 +200,10 @@ void SpringBoneChain::UpdateChain(float dt) {
     for (SpringBonePoint& point : points_) point.before = point.position + objectMove_;
     IntegratePoints();
     ConstrainPoints();
-    objectMove_ = {};  // all of it went into the first step
+    objectMove_ = carriedAhead_ = {};  // all of it went into the first step
   }
   if (!steps) SkipIntegration();
+  if (!steps && dt > 0) carriedAhead_ += objectMove_;
   const bool glides = updateRate > 0 && updateMode == SpringBoneUpdateMode::PerFrame;
   ApplyPointsToTransforms(glides ? timeAccumulator_ * updateRate : 1);
 }
@@ -228,7 +230,7 @@ void SpringBoneChain::IntegratePoints() {
       continue;
     }
     const Vector3 speed = point.position - point.prevPosition;
-    const Vector3 carried = objectMove_ * point.inertia;
+    const Vector3 carried = (objectMove_ + carriedAhead_) * point.inertia - carriedAhead_;
     point.prevPosition = point.position + carried;
     point.position += speed * (1 - point.damping) + push + carried;
   }
@@ -259,10 +261,9 @@ void SpringBoneChain::KeepLength(SpringBonePoint& point, float length) const {
   if (distance > 0) point.position += back * ((distance - length) / distance);
 }
 
-void SpringBoneChain::Collide(SpringBonePoint& point) const {
+void SpringBoneChain::Collide(Vector3& position, float radius) const {
   for (const SpringBoneCollider& collider : Alive(colliders))
-    if (collider.isActiveAndEnabled())
-      collider.Collide(point.position, objectScale_ * point.radius);
+    if (collider.isActiveAndEnabled()) collider.Collide(position, objectScale_ * radius);
 }
 
 void SpringBoneChain::ConstrainPoints() {
@@ -271,7 +272,7 @@ void SpringBoneChain::ConstrainPoints() {
     const Pose pose = PoseOf(point);
     point.position += (pose.rest - point.position) * point.elasticity;
     KeepNear(point, pose, StiffnessOf(point));
-    Collide(point);
+    Collide(point.position, point.radius);
     if (freezeAxis != SpringBoneFreezeAxis::None) {
       const Transform& bone = BoneOf(point);
       const Vector3 axes[] = {bone.Right(), bone.Up(), bone.Forward()};
@@ -283,7 +284,8 @@ void SpringBoneChain::ConstrainPoints() {
   }
 }
 
-/// Between two steps it is only carried along.
+/// Between two steps it is only carried along, all the way; the next one takes back what that was
+/// too much.
 void SpringBoneChain::SkipIntegration() {
   for (SpringBonePoint& point : points_) {
     if (point.parentIndex < 0) {
@@ -296,29 +298,27 @@ void SpringBoneChain::SkipIntegration() {
     point.position += objectMove_;
     const Pose pose = PoseOf(point);
     KeepNear(point, pose, StiffnessOf(point));
-    Collide(point);
+    Collide(point.position, point.radius);
     KeepLength(point, pose.length);
   }
 }
 
-/// Shown on its way from one step to the next.
+/// Shown on its way from one step to the next, round what is in it.
 void SpringBoneChain::ApplyPointsToTransforms(float progress) {
-  const auto shown = [&](const SpringBonePoint& point) {
-    return point.parentIndex < 0 ? point.position
-                                 : Vector3::Lerp(point.before, point.position, progress);
-  };
-  for (const SpringBonePoint& point : points_) {
+  for (SpringBonePoint& point : points_) {
+    point.shown = point.position;
     if (point.parentIndex < 0) continue;
-    const SpringBonePoint& parent = points_[point.parentIndex];
-    const Vector3 place = shown(point);
-    Transform& bone = *parent.transform;
-    if (bone.ChildCount() <= 1) {  // with several it can't point at all of them
-      const Vector3 local = point.transform ? point.transform->LocalPosition() : point.endOffset;
-      const Quaternion turn =
-          Quaternion::FromToRotation(bone.TransformDirection(local), place - shown(parent));
-      bone.SetRotation(turn * bone.Rotation());
-    }
-    if (point.transform) point.transform->SetPosition(place);
+    const Vector3 from = points_[point.parentIndex].shown;
+    Transform& bone = *points_[point.parentIndex].transform;
+    const Vector3 local = point.transform ? point.transform->LocalPosition() : point.endOffset;
+    point.shown = Vector3::Lerp(point.before, point.position, progress);
+    Collide(point.shown, point.radius);
+    const Vector3 way = point.shown - from;
+    point.shown = from + way.Normalized() * bone.TransformVector(local).Magnitude();
+    if (bone.ChildCount() <= 1)  // with several it can't point at all of them
+      bone.SetRotation(Quaternion::FromToRotation(bone.TransformDirection(local), way) *
+                       bone.Rotation());
+    if (point.transform) point.transform->SetPosition(point.shown);
   }
 }
 

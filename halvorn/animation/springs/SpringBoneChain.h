@@ -29,7 +29,8 @@ struct SpringBonePoint {
   float damping = 0, elasticity = 0, stiffness = 0, inertia = 0, radius = 0;
   float boneLength = 0;  ///< metres from the root, along the chain
   Vector3 position, prevPosition;
-  Vector3 before;     ///< the last step, from where it is shown on its way
+  Vector3 before;  ///< the last step, from where it is shown on its way
+  Vector3 shown;
   Vector3 endOffset;  ///< of a free end, in the space of the last bone
   Vector3 restLocalPosition;
   Quaternion restLocalRotation = Quaternion::Identity;
@@ -116,12 +117,13 @@ class SpringBoneChain : public Behaviour {
   Pose PoseOf(const SpringBonePoint& point) const;
   float StiffnessOf(const SpringBonePoint& point) const;
   static void KeepNear(SpringBonePoint& point, const Pose& pose, float stiffness);
-  void Collide(SpringBonePoint& point) const;
+  void Collide(Vector3& position, float radius) const;
   void KeepLength(SpringBonePoint& point, float length) const;
 
   std::vector<SpringBonePoint> points_;
   Vector3 restGravityLocal_;
   Vector3 objectMove_, objectPrevPosition_;
+  Vector3 carriedAhead_;       ///< the owner's way since the last step
   Ref<SmoothMotion> carrier_;  ///< shows it elsewhere than it is; may be none
   float boneTotalLength_ = 0;
   float objectScale_ = 1;

@@ -45,8 +45,8 @@ TEST(SpringBoneChain, SwingsRoundWhatIsInItsWayAtAnyFrameRate) {
     const Vector3 rest = tail.bones[4]->Position();
     float deepest = kBall, furthest = 0;
     for (float time = 0; time < 6; time += 1 / rate) {
-      const float swing = std::min(time, 1.f) * std::sin(time * 5);
-      tail.chain->transform->SetPosition({time < 4 ? 1.5f * swing : 0, 3, 0});
+      const float swing = std::min({time, 1.f, std::max(4 - time, 0.f)}) * std::sin(time * 5);
+      tail.chain->transform->SetPosition({1.5f * swing, 3, 0});
       world.Step(1 / rate);
       for (std::size_t i = 1; i < tail.bones.size(); ++i) {
         const Vector3 place = tail.bones[i]->Position();
@@ -58,6 +58,20 @@ TEST(SpringBoneChain, SwingsRoundWhatIsInItsWayAtAnyFrameRate) {
     EXPECT_GT(furthest, 0.3f);  // it does swing
     EXPECT_GT(deepest, kBall * 0.9f);
     EXPECT_NEAR(Vector3::Distance(tail.bones[4]->Position(), rest), 0, 0.05f);
+  }
+}
+
+TEST(SpringBoneChain, LagsBehindAsFarAtAnyFrameRate) {
+  for (const float rate : {60.f, 100.f, 144.f, 240.f}) {
+    World world;
+    Tail tail(world);
+    float lag = 0;
+    for (float x = 0; x < 6; x += 4 / rate) {
+      tail.chain->transform->SetPosition({x, 3, 0});
+      world.Step(1 / rate);
+      lag = std::max(lag, x - tail.bones[4]->Position().x);
+    }
+    EXPECT_NEAR(lag, 1.12f, 0.03f) << rate;
   }
 }
 
