@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Text.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -41,10 +42,14 @@ void SimplePoseKeeper::SavePose() {
 
 void SimplePoseKeeper::SetKinematic(bool kinematic) {
   const auto own = GetComponent<Rigidbody>();
-  for (const BodyPoseRecord& record : records_) {
+  for (BodyPoseRecord& record : records_) {
     if (!record.body) continue;
     Rigidbody& bone = *record.body;
     bone.SetKinematic(kinematic);
+    if (kinematic)
+      Destroy(record.glide);  // an animation moves it in each frame
+    else if (!bone.GetComponent<SmoothMotion>())
+      record.glide = bone.gameObject->AddComponent<SmoothMotion>();
     // They take the pose as it is when they come on: their limits count from there.
     for (const auto& joint : bone.GetComponents<Joint>()) joint->SetEnabled(!kinematic);
     // Held bones would push their own body away.

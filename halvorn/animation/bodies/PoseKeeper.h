@@ -7,7 +7,8 @@
 
 namespace engine {
 class Rigidbody;
-}
+class SmoothMotion;
+}  // namespace engine
 
 namespace halvorn {
 
@@ -20,6 +21,7 @@ struct BodyPoseRecord {
   Ref<Rigidbody> body;
   Vector3 position;
   Quaternion rotation = Quaternion::Identity;
+  Ref<SmoothMotion> glide{};  ///< while it is limp; none for what has its own
 };
 
 /// Holds the bodies of all bones below it, or leaves them to physics. A body on its own object is

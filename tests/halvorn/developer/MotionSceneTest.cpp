@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/input/InputEvents.h"
 #include "engine/physics/Collider.h"
 #include "engine/ui/Label.h"
@@ -129,6 +130,7 @@ TEST_F(MotionScene, ADollFallsAndRecovers) {
   EXPECT_FALSE(controller->IsRigDriven());
   EXPECT_LT(controller->follower->Position().y, 0.5f);
   EXPECT_LT(ball->Position().y, 0.6f);
+  EXPECT_TRUE(ball->GetComponent<SmoothMotion>());  // it falls in fixed steps
   Hold(KeyCode::E, 0.7f);
   Hold(KeyCode::E, 1);  // it falls again before it stands
   const auto head = doll->transform->Find("Doll/Hips/Spine/Chest/Head");
@@ -142,6 +144,7 @@ TEST_F(MotionScene, ADollFallsAndRecovers) {
   }
   InputEvents::Release(KeyCode::E);
   EXPECT_LT(farthest, 0.2f) << "metres in a frame";
+  EXPECT_FALSE(ball->GetComponent<SmoothMotion>());
   EXPECT_TRUE(controller->IsRigDriven());
   EXPECT_NEAR(controller->follower->Position().y, 1, 0.15f);
   EXPECT_NEAR(ball->Position().y, 2.15f, 0.2f);
