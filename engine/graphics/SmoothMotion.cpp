@@ -74,6 +74,11 @@ Vector3 SmoothMotion::SeenPlace(const Transform& what) {
   return mover ? mover->Back().MultiplyPoint3x4(what.Position()) : what.Position();
 }
 
+void SmoothMotion::PutWhereSeen(Transform& what, Vector3 place) {
+  const auto mover = what.GetComponentInParent<SmoothMotion>();
+  what.SetPosition(mover ? mover->Back().Inverse().MultiplyPoint3x4(place) : place);
+}
+
 void SmoothMotion::ShowOn(const Transform& ground, const Ref<Transform>& what) {
   if (const auto mover = ground.GetComponentInParent<SmoothMotion>())
     shown.push_back({what, mover->Back()});

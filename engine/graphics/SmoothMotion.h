@@ -16,6 +16,8 @@ class SmoothMotion : public Behaviour {
   Matrix4x4 Back() const;
   /// Where something is seen, which may hang on one of these.
   static Vector3 SeenPlace(const Transform& what);
+  /// The other way round: it is seen at that place in this frame.
+  static void PutWhereSeen(Transform& what, Vector3 place);
   /// What sticks in something, but is not its child, is shown for this frame where that is seen.
   static void ShowOn(const Transform& ground, const Ref<Transform>& what);
   /// It has been put elsewhere, and nobody sees it on its way there.

@@ -5,6 +5,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 
@@ -29,7 +30,7 @@ void CubicTrajectory::Start() {
           cumulativeLengths_[i - 1] +
           std::max(Vector3::Distance(nodes[i - 1]->Position(), nodes[i]->Position()), kShortest);
       restEulerAngles_[i] = nodes[i]->LocalEulerAngles();
-      places_[i] = nodes[i]->Position();
+      places_[i] = placesBefore_[i] = nodes[i]->Position();
       localPlaces_[i] = nodes[i]->LocalPosition();
     }
     const float t = cumulativeLengths_[i];
@@ -51,8 +52,7 @@ Vector3 CubicTrajectory::PointAt(float s) {
   if (nodes.size() != 4) return transform->Position();
   if (coefficientTime_ != Time::time) {  // once a frame, however many ask
     coefficientTime_ = Time::time;
-    const Vector3 a = nodes[0]->Position(), b = nodes[1]->Position(), c = nodes[2]->Position(),
-                  d = nodes[3]->Position();
+    const Vector3 a = SeenJoint(0), b = SeenJoint(1), c = SeenJoint(2), d = SeenJoint(3);
     coefficientsX_ = inversePowerMatrix_ * Vector4(a.x, b.x, c.x, d.x);
     coefficientsY_ = inversePowerMatrix_ * Vector4(a.y, b.y, c.y, d.y);
     coefficientsZ_ = inversePowerMatrix_ * Vector4(a.z, b.z, c.z, d.z);
@@ -62,7 +62,14 @@ Vector3 CubicTrajectory::PointAt(float s) {
 }
 
 void CubicTrajectory::StepOnCurve(Ref<Transform> target, float s) {
-  if (Time::timeScale != 0) target->SetPosition(PointAt(s));
+  if (Time::timeScale != 0) SmoothMotion::PutWhereSeen(*target, PointAt(s));
+}
+
+/// What it hangs on glides between two steps, and so does what trails in steps.
+Vector3 CubicTrajectory::SeenJoint(std::size_t joint) const {
+  const bool trails = joint > 0 && active && following && Target(joint) != nodes[joint];
+  return trails ? Vector3::Lerp(placesBefore_[joint], places_[joint], Time::stepProgress)
+                : SmoothMotion::SeenPlace(*nodes[joint]);
 }
 
 // ---- How it moves ------------------------------------------------------------------------------
@@ -96,9 +103,13 @@ void CubicTrajectory::FixedUpdate() {
   if ((swayA || swayB) && owner) Sway();
 }
 
-Vector3 CubicTrajectory::Place(std::size_t joint) const {
+Ref<Transform> CubicTrajectory::Target(std::size_t joint) const {
   const auto& places = useTargetSetA ? targetSetA : targetSetB;
-  if ((useTargetSetA || useTargetSetB) && joint < places.size()) return places[joint]->Position();
+  return (useTargetSetA || useTargetSetB) && joint < places.size() ? places[joint] : nullptr;
+}
+
+Vector3 CubicTrajectory::Place(std::size_t joint) const {
+  if (const auto target = Target(joint)) return target->Position();
   constexpr Vector2 kRestCurveQuadratic(0.0112f, 0.0152f), kRestCurveLinear(0.42f, -0.83f);
   const float d = cumulativeLengths_[joint];
   const Vector2 bow = kRestCurveQuadratic * (d * d) + kRestCurveLinear * d;
@@ -118,10 +129,10 @@ void CubicTrajectory::Follow() {
   constexpr float kSlower = 0.4f;  // on its way to set B
   const float rate = followSpeed * (useTargetSetB ? kSlower : 1);
   const float share = snapToTargets ? 1 : Mathf::Clamp01(Time::fixedDeltaTime * rate);
-  std::array<Vector3, 4> from;
-  for (std::size_t i = 1; i < nodes.size(); ++i) from[i] = LeftBehind(i);
+  for (std::size_t i = 1; i < nodes.size(); ++i) placesBefore_[i] = LeftBehind(i);
   for (std::size_t i = 1; i < nodes.size(); ++i) {
-    places_[i] = Vector3::Lerp(from[i], Place(i), share);
+    if (Target(i) == nodes[i]) continue;
+    places_[i] = Vector3::Lerp(placesBefore_[i], Place(i), share);
     nodes[i]->SetPosition(places_[i]);
     localPlaces_[i] = nodes[i]->LocalPosition();
   }

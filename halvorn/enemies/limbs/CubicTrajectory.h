@@ -17,7 +17,8 @@ class CubicTrajectory : public Behaviour {
  public:
   std::vector<Ref<Transform>> nodes;  ///< exactly four
 
-  // Where its joints go: one place for each, of which the first isn't used.
+  // Where its joints go: one place for each, of which the first isn't used. A joint that is its own
+  // place is left to whatever moves it.
   std::vector<Ref<Transform>> targetSetA;
   std::vector<Ref<Transform>> targetSetB;  ///< StartFromFourPoints leads there, too
   bool useTargetSetA = false;
@@ -40,7 +41,7 @@ class CubicTrajectory : public Behaviour {
 
   /// How far along it the tip is.
   float Length() const { return cumulativeLengths_[3]; }
-  Vector3 PointAt(float s);  ///< metres from the first joint on
+  Vector3 PointAt(float s);  ///< metres from the first joint on, where that is seen
   void StepOnCurve(Ref<Transform> target, float s);
   /// Highest power first.
   static float EvaluateCubic(Vector4 coefficients, float t);
@@ -53,13 +54,16 @@ class CubicTrajectory : public Behaviour {
   void Follow();
   void Slide();
   void Sway();
+  Ref<Transform> Target(std::size_t joint) const;
   Vector3 Place(std::size_t joint) const;
   Vector3 LeftBehind(std::size_t joint) const;
+  Vector3 SeenJoint(std::size_t joint) const;
 
   std::array<float, 4> cumulativeLengths_{};  ///< metres to each joint, along the limb
   std::array<Vector3, 4> restEulerAngles_;
   std::array<Vector3, 4> moveStart_;             ///< local places; what it hangs on may fly off
   std::array<Vector3, 4> places_, localPlaces_;  ///< of the joints after its last step
+  std::array<Vector3, 4> placesBefore_;          ///< and before it
   Matrix4x4 inversePowerMatrix_ = Matrix4x4::Identity;
   Vector4 coefficientsX_, coefficientsY_, coefficientsZ_;
   float coefficientTime_ = -1;  ///< game time at which they were worked out

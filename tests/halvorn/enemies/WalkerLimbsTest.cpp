@@ -4,6 +4,8 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -55,6 +57,16 @@ TEST_F(JointedLimb, SlidesToOtherPlacesInTimeOrAtOnce) {
   limb->StartFromFourPoints(0);
   world.Run(0.05f);
   EXPECT_EQ(limb->nodes[3]->Position(), limb->targetSetB[3]->Position());
+}
+
+TEST_F(JointedLimb, GlidesWhileItTrailsInSteps) {
+  limb->following = limb->useTargetSetB = true;
+  world.Run(0.1f);
+  for (int frame = 0; frame < 20; ++frame) {
+    const float height = limb->PointAt(limb->Length()).y;
+    world.Step(0.005f);
+    EXPECT_GT(limb->PointAt(limb->Length()).y, height + 0.01f) << frame;
+  }
 }
 
 TEST(CubicTrajectory, HarmsNobodyWhenItsJointsAreMissing) {
@@ -158,6 +170,22 @@ TEST_F(WalkerLeg, StepsSmoothlyForWhoSeesItFromAcrossTheHall) {
     widest = std::max(widest, Vector3::Distance(Tip(), before));
   }
   EXPECT_LT(widest, 1.5f);
+}
+
+TEST_F(WalkerLeg, NeverLosesItsCable) {
+  const auto knee = leg->jointChain->transforms[1];
+  const auto cable = leg->transform->Parent()->GetComponentInChildren<LineRenderer>();
+  float widest = 0, fastest = 0;  // metres
+  for (int frame = 0; frame < 300; ++frame) {
+    if (frame == 100) leg->StartAttack();
+    const Vector3 before = knee->Position();
+    world.Step(1 / 144.f);
+    fastest = std::max(fastest, Vector3::Distance(knee->Position(), before));
+    widest = std::max(widest, Vector3::Distance(cable->GetPosition(cable->positionCount() - 1),
+                                                SmoothMotion::SeenPlace(*knee)));
+  }
+  EXPECT_GT(fastest, 0.3f);
+  EXPECT_LT(widest, 0.02f);
 }
 
 TEST_F(WalkerLeg, ComesBackFromWhereverItWasRaised) {
