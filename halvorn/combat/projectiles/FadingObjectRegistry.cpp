@@ -42,12 +42,15 @@ Ref<GameObject> FadingObjectRegistry::Leave(Ref<GameObject> prefab, Vector3 poin
 
 void FadingObjectRegistry::LeaveByShot(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
                                        const Collider& wall) {
+  if (!prefab) return;
+  const float size = RoomForShot(point, normal, wall);
+  if (size > 0) Leave(prefab, point, normal, wall.transform, size);
+}
+
+float FadingObjectRegistry::RoomForShot(Vector3 point, Vector3 normal, const Collider& wall) {
   constexpr float kWidest = 0.18f;  // metres
   constexpr int kSizes = 2;
-  if (!prefab) return;
-  const float size =
-      RoomFor(point, normal, kWidest, kSizes, kSolidLayers | 1 << wall.gameObject->layer);
-  if (size > 0) Leave(prefab, point, normal, wall.transform, size);
+  return RoomFor(point, normal, kWidest, kSizes, kSolidLayers | 1 << wall.gameObject->layer);
 }
 
 float FadingObjectRegistry::RoomFor(Vector3 point, Vector3 normal, float widest, int sizes,

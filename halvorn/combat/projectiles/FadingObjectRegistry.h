@@ -31,6 +31,8 @@ struct FadingObjectRegistry {
   /// How large one may be there, 0 to 1 in so many sizes, so that it hangs over no edge into the
   /// air. The widest reaches so many metres from its middle.
   static float RoomFor(Vector3 point, Vector3 normal, float widest, int sizes, LayerMask walls);
+  /// The same for what a shot leaves on that wall.
+  static float RoomForShot(Vector3 point, Vector3 normal, const Collider& wall);
   /// It is the newest now, and fully seen. What has no renderer can't fade, and isn't taken.
   static void Register(Ref<GameObject> object);
   static void LogReport();

@@ -94,12 +94,17 @@ void HitscanBullet::Fire() {
   ShowImpact();
   Hurt(*target);
 
-  if (std::count(hideOnLayers.begin(), hideOnLayers.end(), layer) ||
-      SparedByName::FromMarks(*target)) {
+  const bool isSpared = std::count(hideOnLayers.begin(), hideOnLayers.end(), layer) ||
+                        SparedByName::FromMarks(*target);
+  const float size = decalRenderer_ && !isSpared
+                         ? FadingObjectRegistry::RoomForShot(hit.point, hit.normal, *hit.collider)
+                         : 0;
+  if (size > 0) {
+    transform->SetLocalScale(transform->LocalScale() * size);
+    FadingObjectRegistry::Register(gameObject);
+  } else if (decalRenderer_ || isSpared) {
     if (decalRenderer_) decalRenderer_->SetEnabled(false);
     RemoveWhenQuiet();
-  } else if (decalRenderer_) {
-    FadingObjectRegistry::Register(gameObject);
   } else {
     TimerScheduler::Schedule(1, Bind<&HitscanBullet::RemoveWhenQuiet>(this), &quietCheck_);
   }

@@ -591,6 +591,11 @@ TEST_F(WayToFire, LeavesNoMarkThatHangsOverAnEdge) {
     EXPECT_NEAR(marks[0]->LocalScale().x / prefab->transform->LocalScale().x, size, 1e-4f);
     Object::DestroyImmediate(Ref(marks[0]->gameObject));
   }
+  Take("weapons/falcon");  // its bullets are their own marks
+  Aim({0.97f, 2, 9.5f});
+  Fire(0.02f);
+  world.Step();
+  for (const auto& mark : wall->GetComponentsInChildren<Renderer>()) EXPECT_FALSE(mark->enabled());
 }
 
 TEST_F(WayToFire, LeavesOnlySoManyMarks) {
