@@ -220,7 +220,7 @@ void WeaponController::Fire(WeaponItem& weapon) {
   fired_();
   if (!model_) return;
   model_->PlayFire();
-  if (ammo > 0) model_->PlayReady();
+  if (!IsDry(weapon)) model_->PlayReady();
   model_->PlayMuzzleEffect();
 }
 

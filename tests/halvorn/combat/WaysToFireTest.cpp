@@ -562,6 +562,20 @@ TEST_F(WayToFire, PoursNoLongerForWhoOnlyTaps) {
   EXPECT_LT(shownFor(0.05f, 0.07f), held * 1.1f);
 }
 
+/// What is left of a shot is none.
+TEST_F(WayToFire, HangsItsBeaksOpenWhileItIsDry) {
+  const auto hand = Take("weapons/flock");
+  for (const float ammo : {1.f, 1.5f, 2.f}) {
+    hand->SetAmmo(ammo);
+    Fire(0.02f);
+    world.Run(0.6f);
+    const auto jaw = player->GetComponentInChildren<ItemViewModel>()->transform->Find("Left jaw");
+    EXPECT_EQ(jaw->LocalEulerAngles().x > 20, ammo < 2) << ammo;
+    world.Run(2);
+    EXPECT_LT(jaw->LocalEulerAngles().x, 1) << "it is ready again";
+  }
+}
+
 TEST_F(WayToFire, HitsAtOnce) {
   const auto hand = Take("weapons/falcon");
   const auto far = Target({0, 1.5f, 90}, 20);
