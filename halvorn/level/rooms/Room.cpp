@@ -15,6 +15,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -103,6 +104,7 @@ void Room::Activate(bool force) {
 }
 
 void Room::Deactivate(bool force) {
+  if (CheatCommands::roomCullingDisabled) return;
   const bool fallsAsleep = force || !dormant;
   dormant = true;
   if (fallsAsleep) {

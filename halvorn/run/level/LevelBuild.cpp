@@ -18,7 +18,6 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/level/rooms/RoomMeshBaker.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
-#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -329,7 +328,6 @@ Vector3 FindStartPoint(const LevelManager& level) {
 }
 
 void PutRoomsToSleep(const LevelManager& level) {
-  if (CheatCommands::roomCullingDisabled) return;
   for (Room& room : Alive(level.levelRooms)) {
     room.dormant = false;
     room.RefreshBodies();

@@ -16,7 +16,6 @@
 #include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/results/RunEndSequence.h"
-#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -176,7 +175,7 @@ Routine LevelManager::InstantiateModules() {
     slot.InstantiateModule();
     if (slot.placedRoom) {
       slot.placedRoom->ApplyPalette();
-      if (!CheatCommands::roomCullingDisabled) slot.placedRoom->Deactivate();
+      slot.placedRoom->Deactivate();
     }
     co_await NextFrame();
     SeededRandom::NextSeed();

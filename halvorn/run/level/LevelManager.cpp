@@ -133,7 +133,9 @@ void LevelManager::Update() {
   }
   for (MapIconView& icon : Alive(MapIconView::All())) icon.ScaleModel();
   const auto player = PlayerCharacter::Instance();
-  if (refreshActivation || (player && player->currentArea != currentArea)) UpdateRoomActivation();
+  if (refreshActivation || CheatCommands::roomCullingDisabled ||
+      (player && player->currentArea != currentArea))
+    UpdateRoomActivation();
 }
 
 void LevelManager::ListContents() {

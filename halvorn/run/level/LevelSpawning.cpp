@@ -33,7 +33,7 @@ static bool IsOpen(const Room& room) {
 }
 
 void LevelManager::UpdateRoomActivation() {
-  if (!IsFilled() || CheatCommands::roomCullingDisabled) return;
+  if (!IsFilled()) return;
   refreshActivation = false;
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
@@ -58,12 +58,13 @@ void LevelManager::UpdateRoomActivation() {
       room.HideExteriorObjects();
     else
       room.ShowExteriorObjects();
-    if (IsOpen(room))
+    if (IsOpen(room) || CheatCommands::roomCullingDisabled)
       room.Activate();
     else if (!currentArea || (sleepOtherRooms && currentArea != Ref<RoomArea>(&room)))
       room.Deactivate();
   }
-  sleepOtherRooms = false;
+  // When the switch is off again, the others shall sleep.
+  refreshActivation = sleepOtherRooms = CheatCommands::roomCullingDisabled;
   // He is back from outside: what lies behind the ways beside him wakes, too.
   for (const InteractableDevice& way : Alive(passageDevices))
     if (Vector3::Distance(way.transform->Position(), player->transform->Position()) <

@@ -12,6 +12,7 @@
 #include "engine/services/CommandLine.h"
 #include "engine/services/Console.h"
 #include "halvorn/hud/HideWhenUiHidden.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/CameraQualityApplier.h"
@@ -148,6 +149,18 @@ TEST(CheatCommands, LeadThroughTheRun) {
   EXPECT_GT(machines.size(), before);
   RunCommand("ShowModuleLabels");
   EXPECT_TRUE(GameObject::Find("Name of a room(Clone)"));
+
+  const auto& rooms = LevelManager::Instance()->levelRooms;
+  const auto asleep = [&] {
+    return std::ranges::count_if(rooms, [](const Ref<Room>& room) { return room->dormant; });
+  };
+  const auto usual = asleep();
+  EXPECT_GT(usual, 0);
+  for (const bool stayAwake : {true, false}) {
+    RunCommand(stayAwake ? "roomCullingDisabled on" : "roomCullingDisabled off");
+    world.Run(0.1f);
+    EXPECT_EQ(asleep(), stayAwake ? 0 : usual);
+  }
 }
 
 TEST(LevelPreview, OpensASingleRoom) {
