@@ -63,6 +63,9 @@ class CheatCommands : public SingletonBehaviour<CheatCommands> {
   static inline GameEvent UiHiddenChanged;
   static inline GameEvent MenuButtonBChanged;
 
+  /// By either command; what isn't drawn on its canvas asks here.
+  static bool IsHudHidden() { return hudHidden || uiHidden; }
+
   /// Nothing but the world on the screen.
   static void PresentationMode();
   static void SetUiHidden(bool hidden);

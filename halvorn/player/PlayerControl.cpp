@@ -80,7 +80,7 @@ void PlayerCharacter::SetCameraDetached(bool detached) {
 void PlayerCharacter::RefreshCrosshairHidden() {
   if (!crosshair) return;
   crosshair->crosshairHidden = outOfPlay || suspended_ || !runMode || viewLocked ||
-                               !MenuPage::IsAtRoot() || CheatCommands::hudHidden ||
+                               !MenuPage::IsAtRoot() || CheatCommands::IsHudHidden() ||
                                !SaveManager::Options().showCrosshair;
 }
 

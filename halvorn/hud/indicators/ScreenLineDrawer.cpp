@@ -10,6 +10,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
@@ -57,7 +58,8 @@ void ScreenLineDrawer::Add(std::span<const Vector2> points, Color colour, bool i
 /// Those that can't be drawn now are gone: they belong to their frame.
 void ScreenLineDrawer::OnPostRender() {
   const auto player = PlayerCharacter::Instance();
-  const bool isDrawn = Time::timeScale != 0 && player && !player->IsDead();
+  const bool isDrawn =
+      Time::timeScale != 0 && player && !player->IsDead() && !CheatCommands::IsHudHidden();
   if (isDrawn && !batches_.empty() && material_->SetPass(0)) {
     GL::PushMatrix();
     GL::LoadOrtho();
