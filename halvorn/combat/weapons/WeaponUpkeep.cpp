@@ -94,7 +94,8 @@ void WeaponController::ReadButton() {
   if (wasPulled && (InputService::GetButtonUp(fireActionName) || !isHeld)) ReleaseTrigger();
 }
 
-constexpr float kEarly = 0.25f;  // seconds; see below
+/// How long an early click is good for: as long in slow motion, where his hand is as quick as ever.
+static float Early() { return 0.25f * Time::timeScale; }
 
 /// Whoever clicks a little too early means the next shot; else quick hands would fire half as
 /// often.
@@ -106,10 +107,12 @@ void WeaponController::ReadClick() {
     earlyClick_ = mustWait && !isForLastShot ? now : -1;
     PressTrigger();
   } else if (earlyClick_ >= 0 && !mustWait) {
-    if (now - std::exchange(earlyClick_, -1) > kEarly) return;
-    PressTrigger();
+    if (now - std::exchange(earlyClick_, -1) > Early()) return;
     const auto weapon = HeldWeapon();
-    if (weapon && !InputService::GetButton(fireActionName)) Interrupt(*weapon);
+    const bool isHeld = InputService::GetButton(fireActionName);
+    if (weapon && weapon->automatic && !isHeld) return HoldTrigger();  // for this frame
+    PressTrigger();
+    if (weapon && !isHeld) Interrupt(*weapon);
   }
 }
 
@@ -294,7 +297,7 @@ void WeaponController::FixedUpdate() {
     if (wasDry && !IsDry(*weapon)) {
       ranDry_ = false;
       ShowReadyCue();
-      const bool isAwaited = earlyClick_ >= 0 && now - earlyClick_ <= kEarly;  // the shot tells
+      const bool isAwaited = earlyClick_ >= 0 && now - earlyClick_ <= Early();  // the shot tells
       if (!isAwaited) SoundEventManager::PostEvent("Weapon_Ready", gameObject);
       const bool isSingle = weapon->FiresOnPress() && weapon->salvoCount < 2;
       if (isSingle || weapon->automatic)

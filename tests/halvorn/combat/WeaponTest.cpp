@@ -78,6 +78,7 @@ TEST_F(Weapon, FiresAsItsTriggerIsWorked) {
 TEST_F(Weapon, FiresAsOftenAsItCanForQuickHands) {
   hand->Equip(item);
   for (const int clicks : {4, 6, 7, 10}) {  // a second
+    item->automatic = clicks == 7;
     const int before = fired.count;
     for (int i = 0; i < 2 * clicks; ++i) {
       Fire(0.03f);
