@@ -25,6 +25,7 @@ void LineChainRenderer::LateUpdate() {
     return;
   }
   if (orientLinks) OrientLinks();
+  if (stretchLinks) Stretch(&SmoothMotion::SeenPlace);
   if (!line) return;
   positions_.clear();
   for (const Transform& link : Alive(links)) positions_.push_back(SmoothMotion::SeenPlace(link));
@@ -47,6 +48,14 @@ Quaternion LineChainRenderer::Rolled(Quaternion now, Quaternion goal, float seco
   return Quaternion::RotateTowards(turned, goal, kFastest * seconds);
 }
 
+void LineChainRenderer::Stretch(Vector3 (*placeOf)(const Transform&)) {
+  for (std::size_t i = 0; i + 1 < links.size(); ++i) {
+    if (!links[i] || !links[i + 1]) return;
+    const float way = Vector3::Distance(placeOf(*links[i]), placeOf(*links[i + 1]));
+    links[i]->SetLocalScale({1, 1, way / lengths_[i]});
+  }
+}
+
 void LineChainRenderer::OrientLinks() {
   if (links.size() < 3 || std::ranges::find(links, nullptr) != links.end()) return;
   const float seconds = Time::time - std::exchange(orientedAt_, Time::time);
@@ -56,8 +65,8 @@ void LineChainRenderer::OrientLinks() {
     const Vector3 way = links[i + 1]->Position() - links[i]->Position();
     links[i]->SetRotation(
         Rolled(links[i]->Rotation(), Quaternion::LookRotation(way, back), seconds));
-    if (stretchLinks) links[i]->SetLocalScale({1, 1, way.Magnitude() / lengths_[i]});
   }
+  if (stretchLinks) Stretch([](const Transform& link) { return link.Position(); });
   isOriented_ = true;
   if (!flipLast) return;
   const auto last = links.back(), before = links[links.size() - 3];

@@ -35,6 +35,7 @@ class LineChainRenderer : public Behaviour {
   void LateUpdate() override;
 
  private:
+  void Stretch(Vector3 (*placeOf)(const Transform&));
   Quaternion Rolled(Quaternion now, Quaternion goal, float seconds) const;
 
   bool isOriented_ = false;

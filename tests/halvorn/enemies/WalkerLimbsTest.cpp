@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -186,6 +187,24 @@ TEST_F(WalkerLeg, NeverLosesItsCable) {
   }
   EXPECT_GT(fastest, 0.3f);
   EXPECT_LT(widest, 0.02f);
+}
+
+/// All of it, at frames that are shorter than its steps.
+TEST_F(WalkerLeg, IsSeenToRiseEvenly) {
+  const auto parts = leg->jointChain->GetComponentsInChildren<MeshRenderer>();
+  std::vector<Vector3> places(parts.size()), steps(parts.size());
+  leg->BeginRaiseAndSway();
+  float worst = 0;  // metres from one frame's way to the next one's
+  for (int frame = 0; frame < 144; ++frame) {
+    world.Step(1 / 144.f);
+    for (std::size_t i = 0; i < parts.size(); ++i) {
+      const Vector3 end = parts[i]->DrawnMatrix().MultiplyPoint3x4(parts[i]->localBounds().Max());
+      const Vector3 step = end - std::exchange(places[i], end);
+      if (frame > 2) worst = std::max(worst, Vector3::Distance(step, steps[i]));
+      steps[i] = step;
+    }
+  }
+  EXPECT_LT(worst, 0.1f);
 }
 
 TEST_F(WalkerLeg, ComesBackFromWhereverItWasRaised) {

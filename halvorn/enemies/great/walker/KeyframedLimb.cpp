@@ -103,6 +103,9 @@ float KeyframedLimb::Advance(float seconds) {
 
 float KeyframedLimb::Eased(float share) const { return std::pow(share, easeExponent); }
 
+/// From standstill to standstill: it goes many metres, and would start and stop with a jerk.
+float KeyframedLimb::Softly(float share) const { return Mathf::SmoothStep(0, 1, Eased(share)); }
+
 void KeyframedLimb::KitUpdate(float dt) {
   if (owner->IsDead()) {  // from now on it falls
     if (cable) cable->drawing = false;
@@ -118,7 +121,7 @@ void KeyframedLimb::KitUpdate(float dt) {
 void KeyframedLimb::Return() {
   const float share = Advance(extendTime);
   returning_ = share < 1;
-  SetJoints(Between(startPositions_, PlacesOf(*restPose), Eased(share)));
+  SetJoints(Between(startPositions_, PlacesOf(*restPose), Softly(share)));
 }
 
 /// Whatever it does, from here on it does something else.
@@ -167,7 +170,7 @@ void KeyframedLimb::ComeToRest() {
 
 void KeyframedLimb::Rise(Mode& mode, const TransformPoseSet& pose, float seconds) {
   const float share = Advance(seconds);
-  SetJoints(Between(startPositions_, PlacesOf(pose), share));
+  SetJoints(Between(startPositions_, PlacesOf(pose), Softly(share)));
   if (share < 1) return;
   mode = Mode::Up;
   timer_ = 0;
@@ -247,7 +250,7 @@ void KeyframedLimb::Attack(float dt) {
     case Phase::Extending: {
       TurnToPlayer(dt);
       const float share = Advance(extendTime);
-      SetJoints(Between(startPositions_, PlacesOf(extendTo), Eased(share)));
+      SetJoints(Between(startPositions_, PlacesOf(extendTo), Softly(share)));
       if (share >= 1) Enter(Phase::Waiting);
       break;
     }

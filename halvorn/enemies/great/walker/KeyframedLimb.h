@@ -94,6 +94,7 @@ class KeyframedLimb : public MotionKitBehaviour {
 
   float Advance(float seconds);  ///< 0 to 1 within them
   float Eased(float share) const;
+  float Softly(float share) const;
   void Enter(Phase phase);
   void Rise(Mode& mode, const TransformPoseSet& pose, float seconds);
   void Aim(float dt);
