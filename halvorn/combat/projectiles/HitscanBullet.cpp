@@ -47,11 +47,9 @@ void HitscanBullet::OnPoolInstanceCreated(PooledObject& marker) {
 void HitscanBullet::OnEnable() {
   NamedHandlerRegistry::Register<void(Ref<Transform>)>(
       transform, MessageNames::kOwner, Bind<&HitscanBullet::SetOwnerTransform>(this));
-  fired_ = false;
 }
 
 void HitscanBullet::OnDisable() {
-  quietCheck_.Cancel();
   NamedHandlerRegistry::Unregister<void(Ref<Transform>)>(
       transform, MessageNames::kOwner, Bind<&HitscanBullet::SetOwnerTransform>(this));
 }

@@ -21,7 +21,10 @@ namespace halvorn {
 /// and becomes the hole in it.
 ///
 /// From a WeaponItem it takes what that says of damage and force.
-class HitscanBullet : public Behaviour, public ProjectileSourceSink, public PoolCreationHook {
+class HitscanBullet : public Behaviour,
+                      public ProjectileSourceSink,
+                      public PoolCreationHook,
+                      public PoolHooks {
  public:
   bool playerMask = true;   ///< passes through the player; set for what he fires himself
   float range = 100;        ///< metres
@@ -40,6 +43,8 @@ class HitscanBullet : public Behaviour, public ProjectileSourceSink, public Pool
   void SetOwner(Ref<Component> shooter);
   void SetSource(Ref<StunnableBody> shooter, Ref<WeaponItem> weapon) override;
   void OnPoolInstanceCreated(PooledObject& marker) override;
+  void OnSpawned() override { fired_ = false; }
+  void OnDespawned() override { quietCheck_.Cancel(); }
   void SetDirection(Vector3) override {}
   void Fire();
 
@@ -59,7 +64,7 @@ class HitscanBullet : public Behaviour, public ProjectileSourceSink, public Pool
 
   Ref<AudioSource> audioSource_;
   Ref<Renderer> decalRenderer_;  ///< none for one that leaves no hole
-  bool fired_ = false;           ///< since it was switched on
+  bool fired_ = false;           ///< its hole may sleep and wake with what it is in
   Ref<WeaponItem> weapon_;
   ScheduledCallbackHandle quietCheck_;
   Ref<PooledObject> marker_;  ///< none when no pool has made it

@@ -146,9 +146,18 @@ void Projectile::SetOff() {
   flight_.expiryTime = Time::time + kClear - flight_.age;
 }
 
-void Projectile::OnDisable() {
+/// What it sticks in may sleep and wake, and it goes on with that.
+void Projectile::OnEnable() {
+  if (!flight_.isStuck) ResetState();
+}
+
+void Projectile::OnDespawned() {
+  flight_.isStuck = false;
   if (stuckVisual_) stuckVisual_->SetActive(false);  // the next shot may leave in this frame
   Destroy(std::exchange(stuckVisual_, {}));
+}
+
+void Projectile::OnDisable() {
   const auto level = LevelManager::Instance();
   if (!std::exchange(flight_.countsAsUse, false) || !level) return;
   int& count = level->liveShotCounts[weapon_];

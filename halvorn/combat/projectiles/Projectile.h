@@ -6,6 +6,7 @@
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/projectiles/ColourSchemes.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 struct RaycastHit;
@@ -50,7 +51,7 @@ class NoStickMarker : public Behaviour {
 /// By itself it feels its way ahead in each frame, so that no wall is too thin for it, and costs
 /// next to nothing. With a Rigidbody and a collider it is a thing that rolls, is pushed and can be
 /// hit.
-class Projectile : public Behaviour {
+class Projectile : public Behaviour, public PoolHooks {
  public:
   float radius = 0.05f;        ///< metres; what it touches while it has no Rigidbody
   bool ignoresPlayer = false;  ///< passes through him
@@ -88,10 +89,11 @@ class Projectile : public Behaviour {
   Vector3 LaunchVelocity() const { return flight_.launchVelocity; }
   Vector3 Velocity() const;
   void SetVelocity(Vector3 velocity);
+  void OnDespawned() override;
 
  protected:
   void Awake() override;
-  void OnEnable() override { ResetState(); }
+  void OnEnable() override;
   void OnDisable() override;
   void FixedUpdate() override;
   void Update() override;

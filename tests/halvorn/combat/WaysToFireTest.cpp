@@ -594,6 +594,27 @@ TEST_F(WayToFire, HitsWhatStandsNearerThanTheMuzzle) {
   EXPECT_LT(target->health, 10);
 }
 
+/// A door is gone while its room sleeps.
+TEST_F(WayToFire, SleepsAndWakesWithWhatItHasHit) {
+  const auto door = Box({0, 2, 10}, {6, 4, 1})->gameObject;
+  const auto behind = Target({0, 1.6f, -10}, 20);
+  for (const char* weapon : {"weapons/falcon", "weapons/cicada"}) {
+    Take(weapon);
+    Aim({0, 1.6f, 9.5f});
+    Fire(0.02f);
+    world.Run(0.3f);
+    player->motor->SetPosition({4, 0.08f, 0});
+    door->SetActive(false);
+    world.Run(1);
+    door->SetActive(true);
+    world.Run(0.2f);
+    EXPECT_EQ(behind->health, 20) << weapon << " fires again";
+    world.Run(3);
+    EXPECT_FALSE(door->GetComponentInChildren<Projectile>()) << weapon << " stays for ever";
+    player->motor->SetPosition({0, 0.08f, 0});
+  }
+}
+
 TEST_F(WayToFire, LeavesNoMarkThatHangsOverAnEdge) {
   const auto wall = Box({0, 2, 10}, {2, 4, 1});
   const auto prefab = Resources::Load<GameObject>("weapons/mark");
