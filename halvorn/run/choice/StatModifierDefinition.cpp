@@ -1,6 +1,7 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -39,7 +40,7 @@ void StatModifierDefinition::Change(int sign) const {
   const auto amount = static_cast<float>(sign);
   StunnableBody& body = *player->body;
   body.damageFactor += amount * damageBonus;
-  body.pushFactor += amount * pushBonus;
+  body.pushFactor *= std::pow(1 + pushBonus, amount);  // or four Hens would draw him to the shot
   AddShare(body.fireRateBonus, fireRateBonus, amount);
   AddShare(body.accuracyBonus, accuracyBonus, amount);
   if (shieldsFromBlasts) body.firstCounter += sign;

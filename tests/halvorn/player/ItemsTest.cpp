@@ -66,15 +66,18 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   EXPECT_EQ(player->NoiseFactor(), 1);
 }
 
-TEST_F(Items, NeverSaveAllTimeBetweenShotsHoweverManyHeCarries) {
+TEST_F(Items, NeverSaveAllOfSomethingHoweverManyHeCarries) {
   Ref<StatModifierDefinition> gadget = new StatModifierDefinition;
   gadget->statFlag = true;
   gadget->fireRateBonus = 0.25f;
-  const float before = player->body->fireRateBonus;
+  gadget->pushBonus = -0.3f;
+  const float before = player->body->fireRateBonus, pushBefore = player->body->pushFactor;
   for (int i = 0; i < 6; ++i) player->AcquireItem(gadget);
   EXPECT_NEAR(player->body->fireRateBonus, 2 / 3.f, 0.001f) << "three times as fast";
+  EXPECT_GT(player->body->pushFactor, 0) << "no shot draws him near";
   for (int i = 0; i < 6; ++i) player->RemoveCarriedItem(gadget);
   EXPECT_NEAR(player->body->fireRateBonus, before, 0.001f);
+  EXPECT_NEAR(player->body->pushFactor, pushBefore, 0.001f);
 }
 
 TEST_F(Items, KeepTheRoomsAwakeBehindDoorsThatHeUses) {
