@@ -9,6 +9,6 @@ void main() { result = vec4(Blurred(), 1); }
 #pass even
 void main() { result = vec4(EvenlyBlurred(), 1); }
 #pass what is bright
-void main() { result = vec4(max(min(PictureAt(uv), 6) - glow.x, 0) * glow.y, 1); }
+void main() { result = vec4(LightAbove(vec3(glow.x)) * glow.y, 1); }
 #pass over the picture
 void main() { result = vec4(OwnPixel() + texture(softTexture, uv).rgb, 1); }

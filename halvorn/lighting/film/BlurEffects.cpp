@@ -19,11 +19,21 @@ DESCRIBE(AccumulationBlurEffect, FIELDS(blurAmount, extraBlur))
 
 // ---- Fast ones, each a pixel wider than the one before -----------------------------------------
 
+/// By halves: a pixel of the small picture would miss most of those that it stands for.
+static void Shrink(Ref<RenderTexture> from, Ref<RenderTexture> to, int halvings) {
+  if (halvings <= 1) return Graphics::Blit(from, to);
+  const auto half =
+      RenderTexture::GetTemporary(from->width() / 2, from->height() / 2, 0, from->format());
+  Graphics::Blit(from, half);
+  Shrink(half, to, halvings - 1);
+  RenderTexture::ReleaseTemporary(half);
+}
+
 void FastBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                             Material& material) {
-  const int divisor = 1 << Mathf::Clamp(downsample, 0, 4);
+  const int halvings = Mathf::Clamp(downsample, 0, 4), divisor = 1 << halvings;
   const Scratch soft(*source, divisor);
-  Graphics::Blit(source, soft);
+  Shrink(source, soft, halvings);
   for (int i = 0; i < blurIterations; ++i)
     Blur(soft, material, static_cast<int>(blurKind),
          (blurSize + static_cast<float>(i * divisor)) * 3 / kUsualHeight);
@@ -34,9 +44,10 @@ void FastBloomEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> targe
                              Material& material) {
   enum { kBright = 2, kOver };
   const bool isLow = resolution == BloomResolution::Low;
-  const int divisor = isLow ? 4 : 2;
-  const Scratch glow(*source, divisor);
+  const int divisor = isLow ? 4 : 2, pixelSize = divisor * Fineness(*source);
+  const Scratch glow(*source, pixelSize);
   material.SetVector("glow", {threshold, intensity, 0, 0});
+  material.SetFloat("pixelSize", static_cast<float>(pixelSize));
   Graphics::Blit(source, glow, &material, kBright);
   for (int i = 0; i < blurIterations; ++i)
     Blur(glow, material, static_cast<int>(blurKind),

@@ -195,6 +195,31 @@ TEST_F(Film, AreAsStrongInALargeWindow) {
   }
 }
 
+TEST_F(Darkroom, KeepsTheGlowOfSmallThingsAsTheyMove) {
+  const Ref<Camera> camera = AddCamera();
+  const Ref<MeshRenderer> spark = Add(PrimitiveType::Quad, {}, Color::White);
+  spark->SetMaterial(new Material("unlit"));
+  const float pixel = 2 * 3 * std::tan(camera->fieldOfView / 2 * Mathf::kDeg2Rad) / kSize;
+  spark->transform->SetLocalScale(Vector3::One * (3 * pixel));
+  for (const auto& [effect, values] :
+       {std::pair{"FastBloomEffect", R"({ "blurSize": 9 })"},
+        {"BloomEffect", R"({ "blurSpread": 9 })"},
+        {"FastBlurEffect", R"({ "downsample": 2, "blurSize": 60 })"}}) {
+    const Ref<Component> shown = camera->gameObject->AddComponent(*TypeInfo::Find(effect));
+    ReadJsonText(values, *shown);
+    float least = 255, most = 0;
+    for (int i = 0; i < 8; ++i) {
+      spark->transform->SetPosition(Vector3(i + 0.5f, i / 2 + 0.5f, 0) * pixel);
+      world.Step();
+      const float light = Brightness(Screen::ReadPixels());
+      least = std::min(least, light);
+      most = std::max(most, light);
+    }
+    EXPECT_LT(most, least * 1.2f) << effect;
+    Object::DestroyImmediate(shown);
+  }
+}
+
 TEST_F(Film, GetsEyesUsedToTheWholePictureOfAnySize) {
   AddEffect("ExposureAdaptationEffect",
             R"({ "adaptationRate": 1, "adaptationLow": 0.1, "adaptationHigh": 0.9 })");
