@@ -203,7 +203,7 @@ void PlayerCharacter::PlaceViewModel() {
 
 void PlayerCharacter::CountPlayTime() {
   const auto saves = SaveManager::Instance();
-  if (!saves) return;
+  if (!saves || Time::timeScale == 0) return;  // whoever has paused may be away for hours
   saves->profile.playTime += Time::unscaledDeltaTime;
   saves->profile.currentRun.playTime += Time::unscaledDeltaTime;
 }

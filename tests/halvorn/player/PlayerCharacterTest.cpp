@@ -6,6 +6,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
@@ -56,6 +57,18 @@ TEST_F(Character, StandsWhereHeIsLocked) {
   player->UnlockControl();
   world.Run(1);
   EXPECT_TRUE(player->motor->Grounded());
+}
+
+TEST_F(Character, PlaysNoLongerForBeingPaused) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>();
+  world.Run(1);
+  const float& played = SaveManager::Run().playTime;
+  const float before = played;
+  EXPECT_GT(before, 0.9f);
+  Time::timeScale = 0;
+  world.Run(5);
+  EXPECT_EQ(played, before);
 }
 
 TEST_F(Character, SeesAsMuchAcrossANarrowPicture) {
