@@ -40,7 +40,11 @@ std::string Plain(std::string_view text) {
 
 static void Write(LogLevel level, std::string_view line, const Object* about,
                   std::vector<LogCapture::Line>* held) {
-  std::string text = about ? Text(line, " [", about->Name(), "]") : std::string(line);
+  const auto* asset = dynamic_cast<const Asset*>(about);
+  const bool hasFile = asset && !asset->Path().empty();
+  std::string text = hasFile ? Text("assets/", asset->Path(), ": ", line)
+                     : about ? Text(line, " [", about->Name(), "]")
+                             : std::string(line);
   if (held) {
     held->push_back({level, std::move(text)});
     return;
