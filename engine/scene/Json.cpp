@@ -13,6 +13,7 @@
 #include "engine/base/Text.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -60,7 +61,7 @@ std::string Json::Describe() const {
     case kText:
       return Text('"', text, '"');
     case kList:
-      return items.empty() ? "an empty list" : "a list";
+      return items.empty() ? "an empty list" : Text("a list of ", items.size());
     default:
       return "{ ... }";
   }
@@ -381,10 +382,14 @@ void JsonReader::ReadFields(const Json& from, const std::vector<Field>& fields, 
   for (const Json& item : from.items) ReadField(item, fields, owner, ownerName);
 }
 
-static std::string ListOf(const std::vector<Field>& fields) {
+/// The one that was meant, or else all there are.
+static std::string Known(std::string_view unknown, const std::vector<Field>& fields) {
+  std::vector<std::string> names;
+  for (const Field& field : fields) names.emplace_back(field.name);
+  if (std::string meant = Suggestion(unknown, names); !meant.empty()) return meant;
   std::string list;
-  for (const Field& field : fields) list += Text(list.empty() ? "" : ", ", field.name);
-  return list.empty() ? "none" : list;
+  for (const std::string& name : names) list += Text(list.empty() ? "; it has " : ", ", name);
+  return list;
 }
 
 void JsonReader::ReadField(const Json& from, const std::vector<Field>& fields, void* owner,
@@ -392,8 +397,8 @@ void JsonReader::ReadField(const Json& from, const std::vector<Field>& fields, v
   const auto field = std::find_if(fields.rbegin(), fields.rend(),
                                   [&](const Field& field) { return field.name == from.key; });
   if (field != fields.rend()) return ReadMember(from, *field, owner);
-  MeetUnknown(JsonError(
-      from, Text(ownerName, " has no field \"", from.key, "\"; it has ", ListOf(fields))));
+  MeetUnknown(
+      JsonError(from, Text(ownerName, " has no field \"", from.key, '"', Known(from.key, fields))));
 }
 
 void JsonReader::ReadMember(const Json& from, const Field& field, void* owner) {
@@ -410,10 +415,13 @@ void JsonReader::ReadReference(const Json& from, const Kind& kind, void* value) 
   if (from.shape != Json::kText) Refuse(from, Text("the name of a ", TypeName(*kind.target)));
 
   const Ref<Object> found = Resources::Load(from.text, *kind.target);
-  if (!(found && Refer(kind, value, *found)) && refuseUnknown)
-    throw JsonError(from, Resources::IsBroken(from.text, *kind.target)
-                              ? Text(from.Describe(), " can't be read")
-                              : Text("There is no ", TypeName(*kind.target), ' ', from.Describe()));
+  if ((found && Refer(kind, value, *found)) || !refuseUnknown) return;
+  const std::string wanted = TypeName(*kind.target);
+  if (found) throw JsonError(from, Text(from.Describe(), " has no ", wanted));
+  if (Resources::IsBroken(from.text, *kind.target))
+    throw JsonError(from, Text(from.Describe(), " can't be read"));
+  throw JsonError(from, Text("There is no ", wanted, ' ', from.Describe(),
+                             Suggestion(from.text, Resources::Names(*kind.target))));
 }
 
 bool JsonReader::Refer(const Kind& kind, void* value, Object& target) {

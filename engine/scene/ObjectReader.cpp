@@ -10,6 +10,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -130,7 +131,9 @@ GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
     if (++depth > kDeepest) throw JsonError(prefab, "Too deeply nested");
   }
   GameObject* object = BuildPrefab(name, parent);
-  if (!object) throw JsonError(prefab, Text("There is no prefab ", prefab.Describe()));
+  if (!object)
+    throw JsonError(prefab, Text("There is no prefab ", prefab.Describe(),
+                                 Suggestion(name, Resources::Names(typeid(GameObject)))));
   return *object;
 }
 
@@ -185,11 +188,21 @@ void ObjectReader::Apply(const Json& node, GameObject& object) {
   }
 }
 
+/// What helps whoever has named a component that isn't there.
+static std::string Meant(const std::string& component) {
+  std::vector<std::string> names;
+  for (const TypeInfo* type : TypeInfo::All())
+    if (type->make && type->IsA(Component::Info())) names.emplace_back(type->name);
+  const std::string meant = Suggestion(component, names);
+  return meant.empty() ? Text("; a class is known by DESCRIBE(", component, ") in its .cpp")
+                       : meant;
+}
+
 void ObjectReader::ApplyComponents(const std::vector<Json>& components, GameObject& object) {
   for (const Json& item : components) {
     const TypeInfo* type = TypeInfo::Find(item.key);
     if (!type || !type->make || !type->IsA(Component::Info()))
-      throw JsonError(item, Text("There is no component \"", item.key, '"'));
+      throw JsonError(item, Text("There is no component \"", item.key, '"', Meant(item.key)));
 
     // What a nested prefab has already is changed; the rest is added.
     std::vector<Component*> present;

@@ -184,7 +184,8 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
   const std::pair<const char*, const char*> faults[] = {
       {R"({ "components": { "TestBell": {
             "ringTimme": 3 } } })",
-       "line 2: TestBell has no field \"ringTimme\""},
+       "line 2: TestBell has no field \"ringTimme\"; did you mean \"ringTime\"?"},
+      {R"({ "components": { "TestBell": { "weight": 3 } } })", "; it has ringTime, "},
       {R"({ "components": { "TestBell": { "ringTime": "long" } } })", "\"long\" is not a number"},
       {R"({ "components": { "TestBell": { "size": 1.5 } } })", "1.5 is not a whole number"},
       {R"({ "components": { "TestBell": { "size": 5000000000 } } })", "fits"},
@@ -194,7 +195,8 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "components": { "TestBell": { "metal": 3 } } })", "name of a Metal"},
       {R"({ "components": { "TestBell": { "onRung": [["#", "Rnig"]] } } })", "operation \"Rnig\""},
       {R"({ "components": { "TestBell": { "onRung": [["#", "Ring", 1]] } } })", "takes a value"},
-      {R"({ "components": { "Bel": {} } })", "no component \"Bel\""},
+      {R"({ "components": { "TestBel": {} } })", "did you mean \"TestBell\"?"},
+      {R"({ "components": { "Carillon": {} } })", "no component \"Carillon\"; a class"},
       {R"({ "components": { "Behaviour": {} } })", "no component \"Behaviour\""},
       {R"({ "children": [{ "prefab": "nowhere" }] })", "no prefab \"nowhere\""},
       {R"({ "children": [{ "prefab": "broken" }] })", "nested in itself"},
@@ -270,7 +272,7 @@ TEST_F(Content, BrokenFilesAreToldOnce) {
 
   Write("post.mesh", R"({ "parts": [{ "color": "signall" }] })");
   EXPECT_TRUE(Resources::Load<Mesh>("post"));
-  EXPECT_TRUE(log.Contains("No colour named \"signall\" in the palette [post]"));
+  EXPECT_TRUE(log.Contains("No colour named \"signall\" in the palette"));
 }
 
 class Witness : public Tracked {

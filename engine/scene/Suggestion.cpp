@@ -1,0 +1,37 @@
+#include "engine/scene/Suggestion.h"
+
+#include <algorithm>
+#include <numeric>
+#include <utility>
+
+#include "engine/base/Text.h"
+
+namespace engine {
+
+/// How many letters have to be put in, taken out or changed to make one of the other.
+static std::size_t LettersBetween(std::string_view a, std::string_view b) {
+  std::vector<std::size_t> row(b.size() + 1);
+  std::iota(row.begin(), row.end(), 0);
+  for (std::size_t i = 0; i < a.size(); ++i) {
+    std::size_t diagonal = std::exchange(row[0], i + 1);
+    for (std::size_t j = 0; j < b.size(); ++j) {
+      const std::size_t changed = diagonal + (a[i] != b[j]);
+      diagonal = row[j + 1];
+      row[j + 1] = std::min({changed, row[j] + 1, diagonal + 1});
+    }
+  }
+  return row.back();
+}
+
+std::string Suggestion(std::string_view unknown, const std::vector<std::string>& names) {
+  std::size_t least = unknown.size() / 4 + 2;
+  const std::string* nearest = nullptr;
+  for (const std::string& name : names)
+    if (const std::size_t letters = LettersBetween(unknown, name); letters < least) {
+      least = letters;
+      nearest = &name;
+    }
+  return nearest ? Text("; did you mean \"", *nearest, "\"?") : "";
+}
+
+}  // namespace engine
