@@ -50,7 +50,9 @@ TEST(Followers, GoAsEvenlyAsWhatTheyFollowIsSeen) {
   for (int frame = 0; frame < 30; ++frame) {
     const float before = rider->transform->Position().y;
     world.Step(1 / 150.f);
-    if (frame > 5) EXPECT_NEAR(rider->transform->Position().y - before, 6 / 150.f, 0.002f);
+    if (frame > 5) {
+      EXPECT_NEAR(rider->transform->Position().y - before, 6 / 150.f, 0.002f);
+    }
   }
 }
 
