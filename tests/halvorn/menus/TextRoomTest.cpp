@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <filesystem>
 
@@ -46,7 +46,10 @@ class TextRoom : public testing::TestWithParam<const char*> {
     BeginRun();
     world.Run(1);
   }
-  ~TextRoom() override { Localizer::SetLanguage("English"); }
+  ~TextRoom() override {
+    EXPECT_THAT(*Localizer::MissingTerms, testing::IsEmpty());
+    Localizer::SetLanguage("English");
+  }
 
   /// Every text below it fits its place, and can be read.
   void Expect(const Component& page) {
