@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <set>
 
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
+#include "engine/audio/SoundBank.h"
 #include "engine/scene/Resources.h"
 
 namespace halvorn {
@@ -36,6 +38,29 @@ TEST(Sounds, AreHeardAndNeitherClipNorClick) {
       EXPECT_TRUE(clip->IsLoop() || std::fabs(values[0]) < 0.01f);
     }
   }
+}
+
+/// Fields called fireSoundEvent, crouchSound or eventName hold names of events; a wrong one is
+/// silence.
+TEST(Sounds, ThatThingsAskForAreInABank) {
+  engine::World world;
+  engine::Resources::LoadEverything();
+  std::set<std::string> known;
+  for (const auto& bank : engine::Resources::LoadAll<engine::SoundBank>())
+    for (const auto& [event, actions] : bank->events) known.insert(event);
+  int count = 0;
+  for (const auto& thing : engine::Resources::Loaded())
+    for (const engine::Field& field : thing->Type().fields) {
+      const bool isEvent = field.name.ends_with("Sound") || field.name.ends_with("SoundEvent") ||
+                           field.name == "eventName";
+      if (!isEvent || field.kind->shape != engine::Kind::kText) continue;
+      const auto& event = *static_cast<const std::string*>(field.address(thing.Get()));
+      if (event.empty()) continue;
+      EXPECT_TRUE(known.contains(event) || known.contains(event + "_Empty"))
+          << thing->Name() << ", " << field.name << ": " << event;
+      ++count;
+    }
+  EXPECT_GT(count, 200);
 }
 
 }  // namespace halvorn

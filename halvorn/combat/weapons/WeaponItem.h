@@ -198,7 +198,7 @@ class WeaponItem : public ContentDefinition {
   std::string fireSoundEvent;
   std::string chargeStartSoundEvent;  ///< begins while the trigger is held
   std::string releaseSoundEvent;      ///< and ends that
-  std::string emptySoundEvent;        ///< with the last shot
+  std::string emptySoundEvent;        ///< with the last shot; "Finch" stands for Finch_Empty
 
   float StartingAmmo() const override;
   bool ShowsAmmo() const override { return ammoPerShot != 0; }
