@@ -30,7 +30,7 @@ class World {
     return Create("GameObject", position)->template AddComponent<T>();
   }
 
-  /// An instance of the prefab below assets/prefabs.
+  /// An instance of the prefab of that name.
   Ref<GameObject> Spawn(std::string_view prefab, Vector3 position = {},
                         Quaternion rotation = Quaternion::Identity);
 

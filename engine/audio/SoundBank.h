@@ -30,7 +30,7 @@ struct SoundAction {
   float fade = 0;   ///< seconds to full volume, or to silence; of pauses too
 };
 
-/// A table of sound events, loaded as a whole with its sounds. See assets/sounds.
+/// A table of sound events, loaded as a whole with its sounds. See assets/weapons/weapons.bank.
 class SoundBank : public Asset {
  public:
   std::map<std::string, std::vector<SoundAction>> events;

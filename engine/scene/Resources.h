@@ -15,10 +15,10 @@ class GameObject;
 /// What lies below assets/, by name: read once, then shared by all, until the game ends. Writing to
 /// a loaded asset changes it for everybody, but never its file.
 ///
-///   Resources::Load<GameObject>("props/lever")  assets/props/lever.prefab
-///   Resources::Load<Mesh>("props/lever")        assets/props/lever.mesh
-///   Resources::Load<Material>("paint")          assets/shared/paint.material
-///   Resources::Load<GameSettings>("Game")       assets/settings/Game.asset, { "type": ... }
+///   Resources::Load<GameObject>("props/bell")  assets/props/bell.prefab
+///   Resources::Load<Mesh>("props/bell")        assets/props/bell.mesh
+///   Resources::Load<Material>("paint")         assets/shared/paint.material
+///   Resources::Load<Palette>("Palette")        assets/settings/Palette.asset, { "type": ... }
 ///
 /// So a thing's files lie side by side under one name. Each kind has a home besides, where short
 /// names are looked up first.

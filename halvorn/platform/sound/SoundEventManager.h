@@ -10,7 +10,7 @@
 namespace halvorn {
 
 /// Through it the whole game makes itself heard: sounds are posted by the names of events, which
-/// the banks in assets/sounds explain.
+/// the banks in assets/ explain.
 class SoundEventManager : public SingletonBehaviour<SoundEventManager> {
  public:
   std::vector<std::string> bankNames;  ///< loaded at the start
