@@ -278,6 +278,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void RerollStands();
   void RefreshControl();
   void HaltMotion();
+  void EndPulls();
   Routine BlurWhileTeleporting();
 
   void ShowWeapons(bool shown);

@@ -101,6 +101,7 @@ void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
 }
 
 void PlayerCharacter::HaltMotion() {
+  EndPulls();
   hub->MotorThrottle.Set(Vector3::Zero);
   hub->Jump.Deactivate();
   hub->Stop.Send();

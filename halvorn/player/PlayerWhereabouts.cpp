@@ -28,8 +28,7 @@ void PlayerCharacter::MoveToPosition(Vector3 position) {
   // What he holds doesn't swing after him over that way.
   for (const auto& weapon : GetComponentsInChildren<FirstPersonWeaponModel>())
     weapon->SnapSprings(1, 1, 0.3f, 0.3f);
-  // Nor does it pull him back there.
-  for (const auto& hook : FindObjectsOfType<GrappleHook>()) hook->Release();
+  EndPulls();
   for (const auto& blade : FindObjectsOfType<ReturningThrownWeapon>()) blade->Catch();
   UpdateCurrentArea();
   if (const auto level = LevelManager::Instance()) {
@@ -40,6 +39,12 @@ void PlayerCharacter::MoveToPosition(Vector3 position) {
   StopCoroutine(teleportEffect_);
   teleportEffect_ = StartCoroutine(BlurWhileTeleporting());
   protectedUntil = Time::time + teleportRecoverTime;  // he doesn't see yet who waits there
+}
+
+/// What he has thrown comes back, and doesn't draw him on.
+void PlayerCharacter::EndPulls() {
+  for (const auto& hook : FindObjectsOfType<GrappleHook>()) hook->Release();
+  for (const auto& blade : FindObjectsOfType<ReturningThrownWeapon>()) blade->Recall();
 }
 
 Routine PlayerCharacter::BlurWhileTeleporting() {

@@ -381,6 +381,18 @@ TEST_F(WayToFire, PullsNobodyBackWhoIsTakenElsewhere) {
   }
 }
 
+TEST_F(WayToFire, DrawsNobodyOnWhoHasWon) {
+  Box({0, 10, 31}, {20, 20, 2});
+  Take("weapons/swallow");
+  Aim({0, 10, 30});
+  Fire(1);
+  EXPECT_GT(player->motor->Velocity().z, 5);
+  player->SetControlSuspended(true);
+  const float begin = Position().z;
+  world.Run(1.5f);
+  EXPECT_NEAR(Position().z, begin, 1);
+}
+
 TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
   Take("weapons/lark");
   player->motor->SetPosition({0, 0.1f, 0});
