@@ -69,9 +69,10 @@ Matrix4x4 SmoothMotion::Back() const {
   return seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
 }
 
-Vector3 SmoothMotion::SeenPlace(const Transform& what) {
+Vector3 SmoothMotion::SeenPlace(const Transform& what, Vector3 point) {
   const auto mover = what.GetComponentInParent<SmoothMotion>();
-  return mover ? mover->Back().MultiplyPoint3x4(what.Position()) : what.Position();
+  const Vector3 place = what.TransformPoint(point);
+  return mover ? mover->Back().MultiplyPoint3x4(place) : place;
 }
 
 void SmoothMotion::PutWhereSeen(Transform& what, Vector3 place) {

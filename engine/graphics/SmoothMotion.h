@@ -14,8 +14,8 @@ class SmoothMotion : public Behaviour {
 
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
-  /// Where something is seen, which may hang on one of these.
-  static Vector3 SeenPlace(const Transform& what);
+  /// Where something, or a point in its space, is seen, which may hang on one of these.
+  static Vector3 SeenPlace(const Transform& what, Vector3 point = Vector3::Zero);
   /// The other way round: it is seen at that place in this frame.
   static void PutWhereSeen(Transform& what, Vector3 place);
   /// What sticks in something, but is not its child, is shown for this frame where that is seen.

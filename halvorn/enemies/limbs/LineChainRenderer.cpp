@@ -25,7 +25,7 @@ void LineChainRenderer::LateUpdate() {
     return;
   }
   if (orientLinks) OrientLinks();
-  if (stretchLinks) Stretch(&SmoothMotion::SeenPlace);
+  if (stretchLinks) Stretch([](const Transform& link) { return SmoothMotion::SeenPlace(link); });
   if (!line) return;
   positions_.clear();
   for (const Transform& link : Alive(links)) positions_.push_back(SmoothMotion::SeenPlace(link));
