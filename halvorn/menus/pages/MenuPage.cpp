@@ -83,6 +83,7 @@ void MenuPage::Open() {
   if (!hidePrevious && before && !IsCurrent()) before->DisableRaycasts();
   TakeInput(hidePrevious);
   justOpened_ = true;
+  pointer_ = Input::mousePosition();  // resting there it chooses nothing
   const auto element = std::exchange(opensWith, {});
   element && element->isActiveAndEnabled() && element->interactable ? Select(element)
                                                                     : SelectFirstActive();

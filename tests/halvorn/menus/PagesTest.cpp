@@ -126,6 +126,23 @@ TEST_F(Pages, AskBeforeARunIsGivenUp) {
   EXPECT_TRUE(RunStatsScreen::Instance()->IsShown());
 }
 
+/// The rows come up under his pointer, and have no places yet.
+TEST_F(Pages, ChooseNothingForWhoOnlyClickedToOpenThem) {
+  Tap(KeyCode::Escape);
+  const auto nameOf = [](const Ref<SelectableElement>& element) {
+    return element ? element->transform->Parent()->Name() : "nothing";
+  };
+  const auto& rows = MenuPage::CurrentPage()->elements;
+  const auto row = std::ranges::find(rows, "Difficulty", nameOf);
+  ASSERT_NE(row, rows.end());
+  const auto corners = RectTransform::Of(**row)->WorldCorners();
+  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  world.Run(0.1f);
+  Tap(KeyCode::Mouse0);
+  ASSERT_EQ(MenuPage::CurrentPage()->Name(), "Difficulty");
+  EXPECT_EQ(nameOf(MenuPage::CurrentPage()->selected), "Calm") << "is the first one";
+}
+
 /// Counts steps to both sides.
 class Steps : public OptionBase {
  public:
