@@ -20,6 +20,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 
@@ -77,8 +78,13 @@ void HudManager::HandleInput() {
 
 // ---- The overview ------------------------------------------------------------------------------
 
+/// At the base there is nothing to look over until a level is chosen.
+static bool HasLevel() {
+  return !RunMapManager::Instance() || LevelManager::Instance()->levelChoice;
+}
+
 bool HudManager::TogglePauseOverlay() {
-  if (!hudPage.IsCurrent() || !CanTogglePauseOverlay()) return false;
+  if (!hudPage.IsCurrent() || !CanTogglePauseOverlay() || !HasLevel()) return false;
   if (!InputManager::GetButtonDown(Overview)) return false;
   SetMenuInputBlocking();
   return true;

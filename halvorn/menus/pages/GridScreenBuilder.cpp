@@ -29,7 +29,7 @@ RECORD(OverviewGrid, block, countRow, iconPrefab)
 DESCRIBE(GridScreenBuilder,
          FIELDS(descriptionBox, headerText, titleText, summaryRow, modifierRows, items, actors,
                 stands, keyItemText, openCountRow, firstDoneRow, secondDoneRow, completionRow,
-                column, columns, iconStep, dimAlpha))
+                column, plate, columns, iconStep, dimAlpha))
 
 static std::string Translate(std::string_view term) {
   return Localizer::Translate(term, kHudTexts);
@@ -49,6 +49,7 @@ void GridScreenBuilder::Build() {
   descriptionBox->SetTarget({});
   descriptionBox->Hide();
   column->gameObject->SetActive(hasChoice);
+  plate->SetActive(hasChoice);
   if (!hasChoice) return;
   for (Grid* grid : {&items, &actors, &stands}) {
     for (GridIcon& icon : Alive(grid->icons)) Destroy(icon.gameObject);

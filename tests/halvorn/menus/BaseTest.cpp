@@ -2,10 +2,12 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/input/InputEvents.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/menus/station/AnimatorBoolSwitch.h"
@@ -47,6 +49,12 @@ TEST_F(Base, ShowsWhatThePlayerOwns) {
   world.Run(0.1f);
   EXPECT_FALSE(shelf->entries[0].object->activeSelf());
   EXPECT_TRUE(shelf->entries[1].object->activeSelf());
+}
+
+TEST_F(Base, HasNoMapBeforeALevelIsChosen) {
+  InputEvents::Press(KeyCode::Tab);
+  world.Run(0.1f);
+  EXPECT_FALSE(HudManager::Instance()->pauseOverlayOpen) << "it shows nothing";
 }
 
 TEST_F(Base, LetsHimRiseFromTheSeatToHisFullHeight) {
