@@ -2,6 +2,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
@@ -11,7 +12,7 @@ DESCRIBE(PlayerFacingTurner, FIELDS(range, turnRate))
 void PlayerFacingTurner::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
-  const Vector3 way = player->transform->Position() - transform->Position();
+  const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
   if (way.Magnitude() >= range || way == Vector3::Zero) return;
   transform->SetRotation(Quaternion::Slerp(transform->Rotation(), Quaternion::LookRotation(way),
                                            turnRate * Time::deltaTime));

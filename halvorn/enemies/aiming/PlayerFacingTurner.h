@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-/// Turns towards the player while he is near.
+/// Turns towards the player's chest while he is near.
 class PlayerFacingTurner : public Behaviour {
  public:
   float range = 0;     ///< metres

@@ -22,7 +22,9 @@ TEST_F(Aiming, TurnsToThePlayerWhileHeIsNear) {
   near->range = far->range = 10;
   near->turnRate = far->turnRate = 5;
   world.Run(2);
-  EXPECT_LT(near->transform->Forward().z, -0.9f);
+  const Vector3 chest = player->body->GetAimTransform()->Position();
+  EXPECT_LT(Vector3::Angle(near->transform->Forward(), chest - near->transform->Position()), 1)
+      << "what it fires would end in the ground before his feet";
   EXPECT_EQ(far->transform->Forward(), Vector3::Forward);
 }
 
