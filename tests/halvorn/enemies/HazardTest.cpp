@@ -89,6 +89,24 @@ TEST_F(Hazard, ABeamGlidesWithWhoeverCarriesIt) {
   }
 }
 
+/// Or the limbs of a great machine throw him through half its hall.
+TEST_F(Hazard, SeveralAtOncePushNoHarderThanOne) {
+  float thrown[2];
+  for (const int claws : {1, 4}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    for (int i = 0; i < claws; ++i) {
+      const auto zone = Claws({0.5f, 1, 0}, 0.5f);
+      zone->GetComponent<AreaDamageActor>()->flatPush = true;
+      zone->GetComponent<AreaDamageActor>()->pushStrength = 0.2f;
+      Object::Destroy(zone, 0.2f);
+    }
+    world.Run(1);
+    thrown[claws > 1] = -Position().x;
+  }
+  EXPECT_GT(thrown[0], 1);
+  EXPECT_LT(thrown[1], thrown[0] * 1.3f);
+}
+
 TEST_F(Hazard, AProtectedPlayerIsHurtAsSoonAsThatIsOver) {
   player->body->busyUntil = Time::time + 0.4f;
   Claws({0, 1, 0}, 1);
