@@ -234,9 +234,10 @@ void WanderingCreature::Wander() {
   } else if (std::exchange(pauseStarted_, false)) {
     if (clips) clips->CrossFade(walkClip, kBlend);
   } else {
-    TurnTo(GoRound(way.Normalized()));
+    const Vector3 ahead = GoRound(way.Normalized());
+    TurnTo(ahead);
     Change(acceleration, walkSpeed);
-    if (!IsGroundAhead(transform->Forward())) hasWaypoint_ = false;
+    if (!IsGroundAhead(ahead) || IsHeldUp()) hasWaypoint_ = false;
   }
   Advance(transform->Forward());
 }

@@ -267,6 +267,21 @@ TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   EXPECT_GT(above->transform->Position().y, 20);
 }
 
+/// It sees over what it can't climb.
+TEST_F(Machines, ARunnerThatStrollsIntoALowWallGoesElsewhere) {
+  world.Create<SpatialGridRegistry>();
+  player->noiseSuppressed = true;
+  Box({4, 0.5f, 30}, {1, 1, 12});
+  const Vector3 beyond(9, 1, 30), open(-5, 1, 30);
+  for (const Vector3 place : {beyond, open}) world.Create<NavNode>(place);
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  const auto isThere = [&] { return runner->transform->Position().x < open.x + 2; };
+  for (int visit = 0; visit < 2; ++visit) {
+    EXPECT_LT(Until(isThere, 40), 40) << visit;
+    Until([&] { return !isThere(); });
+  }
+}
+
 /// One can dodge each, and Darts don't meet where he was.
 TEST_F(Machines, RunnersAndDartsComeOneAfterTheOther) {
   const auto expectTurns = [&](const auto& pack, auto comes) {
