@@ -61,16 +61,20 @@ Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                taken, [&](Vector3 place) { return Vector3::Distance(place, spot) < kApart; });
   };
   const auto pick = [&](const auto& points) {
-    std::vector<Ref<SpatialGridTag>> fit;
+    std::vector<Ref<SpatialGridTag>> fit, crowded;
     for (const auto& point : points) {
       if (!point || point->blocked || isTaken(*point)) continue;
       const auto room = point->owner;
-      const bool isQuiet =
-          room && !(room->hostsFixedItems && room->dormant) && room->actorCount < kActorsPerRoom;
-      if (nearPlayer ? player && player->IsInCurrentArea(point->gameObject) : isQuiet)
-        fit.push_back(point);
+      if (nearPlayer) {
+        if (player && player->IsInCurrentArea(point->gameObject)) fit.push_back(point);
+      } else if (room && !(room->hostsFixedItems && room->dormant)) {
+        (room->actorCount < kActorsPerRoom ? fit : crowded).push_back(point);
+      }
     }
-    return SharedHelpers::RandomElement(fit);
+    if (!fit.empty() || crowded.empty() || !player) return SharedHelpers::RandomElement(fit);
+    return *std::ranges::min_element(crowded, {}, [&](const auto& point) {
+      return Vector3::Distance(point->transform->Position(), player->transform->Position());
+    });
   };
   const auto level = LevelManager::Instance();
   return entry.HasTag(ActorTag::Anywhere) ? pick(level->actorSpawnPoints) : pick(level->navNodes);

@@ -14,6 +14,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -84,6 +85,22 @@ TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
   for (const auto& mole : moles) places.insert(std::round(mole->transform->Position().x));
   EXPECT_EQ(moles.size(), 3u);
   EXPECT_EQ(places.size(), 3u);
+}
+
+/// Later levels have no quiet room, and his own has few spots.
+TEST_F(Alarm, CallsMachinesIntoFullRoomsWhenThereAreNoOthers) {
+  const auto room = world.Create<Room>({0, 0, 60}), his = world.Create<Room>();
+  room->actorCount = 9;
+  player->currentArea = his;
+  const auto spot = world.Create<ActorSpawnPoint>({0, 1, 60});
+  spot->owner = room;
+  level->actorSpawnPoints = {spot};
+  const auto caller = world.Create<RandomPrefabSpawner>();
+  caller->ownList = {
+      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  caller->SpawnMany(1);
+  world.Run(2);
+  EXPECT_EQ(LiveActorRegistry::LiveActors().size(), 1u);
 }
 
 TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
