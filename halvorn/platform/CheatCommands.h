@@ -19,7 +19,7 @@ class NavNode;
 class CheatCommands : public SingletonBehaviour<CheatCommands> {
  public:
   // Play.
-  static inline Static<bool> haltGameplay;  ///< actors and alerts stand still
+  static inline Static<bool> haltGameplay;  ///< nothing hurts the player
   static inline Static<bool> infiniteAmmo;  ///< empty weapons fire, too
   static inline Static<bool> playerUnnoticed;
   static inline Static<bool> alertsDisabled;
