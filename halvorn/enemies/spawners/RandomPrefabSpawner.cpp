@@ -102,11 +102,13 @@ void RandomPrefabSpawner::Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag
 }
 
 /// It counts down by what shrinks on it.
-void RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const {
+Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion rotation,
+                                                 float seconds) const {
   const auto marker = Instantiate(markerPrefab, position, rotation);
-  if (!marker) return;
+  if (!marker) return {};
   for (const auto& countdown : marker->GetComponentsInChildren<ScaleDownAndDestroy>())
     countdown->duration = seconds;
+  return marker;
 }
 
 void RandomPrefabSpawner::FixedUpdate() {
@@ -121,7 +123,8 @@ void RandomPrefabSpawner::FixedUpdate() {
   }
   if (spawnPoint && timer_ > markerAt * interval && !std::exchange(isAnnounced_, true)) {
     constexpr float kEarly = 0.9f;  // it is gone a little before
-    SpawnMarker(spawnPoint->Position(), spawnPoint->Rotation(), (1 - markerAt) * interval * kEarly);
+    marker_ = SpawnMarker(spawnPoint->Position(), spawnPoint->Rotation(),
+                          (1 - markerAt) * interval * kEarly);
     return;
   }
   if (timer_ <= interval * CheatCommands::spawnThresholdFactor) return;

@@ -32,18 +32,19 @@ class RandomPrefabSpawner : public Behaviour {
  protected:
   void Start() override;
   void FixedUpdate() override;
+  void OnDestroy() override { Destroy(marker_); }  // nobody comes any more
 
  private:
   const std::vector<Ref<ModuleIdentity>>& Actors() const;
   Ref<SpatialGridTag> PickPoint(const ModuleIdentity& entry, bool nearPlayer) const;
   void Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag> point) const;
   void Bring(Ref<ModuleIdentity> entry, bool nearPlayer) const;
-  void SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const;
+  Ref<GameObject> SpawnMarker(Vector3 position, Quaternion rotation, float seconds) const;
 
   float timer_ = 0;
   int calls_ = 0;
   Ref<ModuleIdentity> chosen_;
-  Ref<GameObject> preview_;
+  Ref<GameObject> preview_, marker_;
   bool isAnnounced_ = false;  ///< by its marker
 
   TYPE(RandomPrefabSpawner, Behaviour)

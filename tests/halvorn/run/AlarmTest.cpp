@@ -67,6 +67,10 @@ TEST_F(Alarm, AnnouncesEachOneThatAHornCalls) {
   }
   EXPECT_GE(rings, 4u);
   EXPECT_LE(rings, 5u);
+  while (Object::FindObjectsOfType<ScaleDownAndDestroy>().empty()) world.Step(0.02f);
+  Object::Destroy(horn->gameObject);
+  world.Step(0.02f);
+  EXPECT_TRUE(Object::FindObjectsOfType<ScaleDownAndDestroy>().empty()) << "it is broken";
 }
 
 TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
