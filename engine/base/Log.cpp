@@ -6,6 +6,7 @@
 #include <mutex>
 #include <utility>
 
+#include "engine/base/Kind.h"
 #include "engine/scene/Object.h"
 
 namespace engine {
@@ -90,8 +91,29 @@ std::string Log::CurrentException() {
   }
 }
 
+/// The fields of an object that are empty and may be why it failed: those of the type that the
+/// exception being handled has missed.
+static std::string EmptyFields(const Object& object) {
+  const std::type_info* missed = nullptr;
+  try {
+    throw;
+  } catch (const MissingReference& failure) {
+    missed = failure.type;
+  } catch (...) {
+  }
+  std::string names;
+  if (!missed) return names;
+  const auto isEmpty = [&](const Field& field) {
+    return !Slots::Find(field.kind->getReference(field.address(const_cast<Object*>(&object))));
+  };
+  for (const Field& field : object.Type().fields)
+    if (field.kind->shape == Kind::kReference && *field.kind->target == *missed && isEmpty(field))
+      names += Text(names.empty() ? ". Empty: " : ", ", field.name);
+  return names;
+}
+
 void Log::Exception(std::string_view where, const Object* about) {
-  Error(Text(where, ": ", CurrentException()), about);
+  Error(Text(where, ": ", CurrentException(), about ? EmptyFields(*about) : ""), about);
 }
 
 LogCapture::LogCapture() {

@@ -387,34 +387,13 @@ RoutineHandle Behaviour::StartCoroutine(Routine routine) {
 void Behaviour::StopCoroutine(RoutineHandle routine) { Routines::Stop(routine); }
 void Behaviour::StopAllCoroutines() { Routines::StopAll(*this); }
 
-/// The fields of a component that refer to nothing of that type, which may be why it failed.
-static std::string EmptyFields(const Component& component, const std::type_info& type) {
-  std::string names;
-  for (const Field& field : component.Type().fields) {
-    if (field.kind->shape != Kind::kReference || *field.kind->target != type) continue;
-    void* value = field.address(const_cast<Component*>(&component));
-    if (Slots::Find(field.kind->getReference(value))) continue;
-    names += Text(names.empty() ? ". Empty: " : ", ", field.name);
-  }
-  return names;
-}
-
 void Messenger::Failed(const Component& component, MessageIndex message) {
   static constexpr std::string_view kNames[] = {
 #define ENGINE_MESSAGE(name) #name,
       ENGINE_MESSAGES(ENGINE_MESSAGE)
 #undef ENGINE_MESSAGE
   };
-  std::string fields;
-  try {
-    throw;
-  } catch (const MissingReference& fault) {
-    if (fault.type) fields = EmptyFields(component, *fault.type);
-  } catch (...) {
-  }
-  Log::Error(Text(component.Type().name, ".", kNames[static_cast<int>(message)], ": ",
-                  Log::CurrentException(), fields),
-             &component);
+  Log::Exception(Text(component.Type().name, ".", kNames[static_cast<int>(message)]), &component);
 }
 
 }  // namespace engine

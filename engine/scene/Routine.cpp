@@ -85,6 +85,12 @@ static bool IsOrphaned(const Promise& top) {
   return false;
 }
 
+/// Logs the exception being handled as that of a routine.
+static void Failed(Handle host) {
+  const auto* object = dynamic_cast<const Object*>(Slots::Find(host));
+  Log::Exception(object ? Text("A routine of ", object->Type().name) : "A routine", object);
+}
+
 void Routines::GoOn(std::size_t index) {
   const Routine::Frame frame = running[index].frame;
   Promise& top = frame.promise();
@@ -100,7 +106,7 @@ void Routines::GoOn(std::size_t index) {
     try {
       std::rethrow_exception(top.failure);
     } catch (...) {
-      Log::Exception("Routine", dynamic_cast<Object*>(Slots::Find(now.host)));
+      Failed(now.host);
     }
   }
   if (now.stopped || frame.done()) return Finish(index);
@@ -163,7 +169,7 @@ void Routines::RunAfterUpdate() {
         try {
           due = IsOrphaned(top) || top.condition(top.context);
         } catch (...) {
-          Log::Exception("Routine", dynamic_cast<Object*>(Slots::Find(routine.host)));
+          Failed(routine.host);
           Finish(i);
         }
         break;

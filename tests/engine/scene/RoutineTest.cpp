@@ -13,6 +13,7 @@ class Player : public Behaviour {
  public:
   std::string notes;
   RoutineHandle own;
+  Ref<Player> rival;
 
   Routine Scale(float pause) {
     notes += 'a';
@@ -54,6 +55,10 @@ class Player : public Behaviour {
     co_await NextFrame();
     throw std::runtime_error("a string broke");
   }
+  Routine Calls() {
+    co_await NextFrame();
+    rival->notes += '!';
+  }
   Routine Waits() {
     co_await Until([this] { return notes.size() > 3; });
     notes += 'u';
@@ -65,7 +70,7 @@ class Player : public Behaviour {
   static inline std::string lastWords;
   TYPE(Player, Behaviour)
 };
-DESCRIBE(Player)
+DESCRIBE(Player, FIELDS(rival))
 
 TEST(Routine, WaitsRunsInnerOnesAndEnds) {
   World world;
@@ -127,7 +132,10 @@ TEST(Routine, EndsWithItsHostItsOwnObjectAndItsExceptions) {
   host->StartCoroutine(host->Fails());
   world.Run(0.1f);
   EXPECT_EQ(host->notes, "a");
-  EXPECT_TRUE(log.Contains("a string broke"));
+  EXPECT_TRUE(log.Contains("A routine of Player: a string broke"));
+  host->StartCoroutine(host->Calls());
+  world.Run(0.1f);
+  EXPECT_TRUE(log.Contains("No Player is referred to. Empty: rival"));
 }
 
 }  // namespace
