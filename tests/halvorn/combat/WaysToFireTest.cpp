@@ -576,8 +576,10 @@ TEST_F(WayToFire, PoursNoLongerForWhoOnlyTaps) {
 
 /// What is left of a shot is none.
 TEST_F(WayToFire, HangsItsBeaksOpenWhileItIsDry) {
-  const auto hand = Take("weapons/flock");
   for (const float ammo : {1.f, 1.5f, 2.f}) {
+    const auto hand = Take("weapons/flock");
+    hand->SetAmmo(0);
+    world.Run(2);  // taken up dry, they are shut when it gets ready
     hand->SetAmmo(ammo);
     Fire(0.02f);
     world.Run(0.6f);

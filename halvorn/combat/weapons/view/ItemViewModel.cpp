@@ -40,6 +40,11 @@ void ItemViewModel::SetTrigger(std::string_view name) {
   if (animator && !name.empty()) animator->SetTrigger(name);
 }
 
+void ItemViewModel::PlayFire() {
+  if (animator && !readyTrigger.empty()) animator->ResetTrigger(readyTrigger);  // of before it
+  SetTrigger(fireTrigger);
+}
+
 void ItemViewModel::BeginAim() {
   SetTrigger(aimStartTrigger);
   if (animator && !aimBoolParameter.empty()) animator->SetBool(aimBoolParameter, true);

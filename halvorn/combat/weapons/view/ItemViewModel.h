@@ -49,7 +49,7 @@ class ItemViewModel : public Behaviour {
   void PlayMuzzleEffect();
   void BeginAim();  ///< the trigger is held
   void EndAim();
-  void PlayFire() { SetTrigger(fireTrigger); }
+  void PlayFire();
   void PlayReady() { SetTrigger(readyTrigger); }
 
   /// All of it in what can hardly be seen, until it is restored.
