@@ -95,6 +95,7 @@ void FirstPersonWeaponModel::SetPivotMarkerVisible(bool visible) {
   if (!pivotMarker_) {
     pivotMarker_ = DebugMarker::CreateSmall(pivotRoot_);
     pivotMarker_->layer = Layer::FirstPerson;
+    pivotMarker_->transform->SetLocalScale(Vector3::One * 0.04f);  // or it hides the weapon
   }
   pivotMarker_->SetActive(visible);
 }
