@@ -91,10 +91,15 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
 }
 
 TEST_F(Hud, APromptNamesItsKeyFromTheFirstPictureOn) {
-  const auto key =
-      world.Create<PromptTextAccessor>()->ShowHoldPrompt()->GetComponentInChildren<BindingGlyph>();
+  const auto prompt = world.Create<PromptTextAccessor>()->ShowHoldPrompt();
+  const auto key = prompt->GetComponentInChildren<BindingGlyph>();
   EXPECT_EQ(key->text->text, "F");
   EXPECT_FALSE(key->picture->gameObject->activeSelf());
+
+  key->SetAction("Dash");  // LEFT SHIFT
+  world.Run(0.1f);
+  EXPECT_LE(RectTransform::Of(*key)->WorldCorners()[2].x,
+            RectTransform::Of(*prompt->text)->WorldCorners()[0].x);
 }
 
 TEST_F(Hud, ForgetsAFadeWhenTheNextOneBegins) {
