@@ -28,6 +28,7 @@ DESCRIBE(TargetTracker, FIELDS(trackerKind, checkInterval, eye, forgetTime, sigh
 void TargetTracker::Start() {
   if (!eye) eye = transform;
   ownBody = transform->Root()->GetComponent<StunnableBody>();
+  if (!ownBody) ownBody = GetComponentInParent<StunnableBody>();  // great ones stand below a thing
   mark_ = GetComponent<MapIconView>();
   const auto level = LevelManager::Instance();
   if (!level) return;

@@ -124,13 +124,13 @@ Routine LevelManager::Arise() {
 }
 
 void LevelManager::Update() {
-  if (!HasBegun()) return;
-  if (timeRunning && CanAct()) {
+  if (timeRunning && CanAct()) {  // in a trial, too, where nothing is built
     levelTime += Time::deltaTime;
     RunModifierDispatcher::NotifyTime();
     if (RunStatistics* statistics = RunInventory::CurrentStatistics())
       statistics->elapsed += Time::deltaTime;
   }
+  if (!HasBegun()) return;
   for (MapIconView& icon : Alive(MapIconView::All())) icon.ScaleModel();
   const auto player = PlayerCharacter::Instance();
   if (refreshActivation || CheatCommands::roomCullingDisabled ||

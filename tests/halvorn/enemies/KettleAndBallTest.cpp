@@ -1,5 +1,8 @@
+#include <algorithm>
+
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/ui/Graphic.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -13,6 +16,8 @@
 #include "halvorn/enemies/great/kettle/AnimatedSteeringEnemy.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/indicators/IndicatorElement.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -177,6 +182,19 @@ TEST_F(Kettle, ThrowsHoopsUpTheSlope) {
   EXPECT_GT(lost(0.1f), 0);
   EXPECT_NEAR(seen, 0.4f, 0.4f);
   EXPECT_EQ(lost(1.2f), 0) << "he jumps";
+}
+
+TEST_F(Kettle, IsMarkedBehindHisBack) {
+  world.Spawn("hud/hud");
+  player->SetupForMode(true, true);
+  Aim({0, 1.7f, -50});
+  Fight(1);
+  const auto marks =
+      OffscreenIndicatorManager::Instance()->GetComponentsInChildren<IndicatorElement>();
+  const auto mark = std::ranges::find_if(
+      marks, [](const auto& each) { return each->Name() == "Mark of Kettle"; });
+  ASSERT_NE(mark, marks.end());
+  EXPECT_TRUE((*mark)->icon->sprite);
 }
 
 TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {

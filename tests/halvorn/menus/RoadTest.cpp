@@ -538,6 +538,7 @@ TEST_F(LeftRoad, UnlocksNothingByATrial) {
   SaveManager::Instance()->SetRunAside();  // as the menu does
   SceneManager::LoadSceneNow("great/duel");
   world.Run(1);
+  EXPECT_GT(RunInventory::CurrentStatistics()->elapsed, 0) << "else its end draws no lines";
   const auto machines = EnemyBase::LiveEnemies();
   for (EnemyBase& machine : Alive(machines)) machine.Die();
   world.Run(1);

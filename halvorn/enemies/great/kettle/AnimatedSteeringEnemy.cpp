@@ -59,6 +59,7 @@ void AnimatedSteeringEnemy::Awake() {
   if (std::ranges::find(bodies, mainBody) == bodies.end())
     mainBody->AddDamagedCallback(Bind<&AnimatedSteeringEnemy::OnBodyDamaged>(this));
   coreObject->AddDeathCallback(Bind<&AnimatedSteeringEnemy::Die>(this));
+  coreObject->health = coreObject->maxHealth;  // it sleeps until it is bare, but lives
 }
 
 void AnimatedSteeringEnemy::Start() {
