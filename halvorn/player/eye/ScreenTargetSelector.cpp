@@ -58,9 +58,9 @@ void ScreenTargetSelector::UpdateTarget() {
 void ScreenTargetSelector::GatherTargets() {
   candidates_.clear();
   const auto player = PlayerCharacter::Instance();
-  if (!player || !player->currentArea || !*MainCameraHolder::MainCamera) return;
+  if (!player || !*MainCameraHolder::MainCamera) return;
   const Vector3 from = (rangeOrigin ? rangeOrigin : transform)->Position();
-  for (StunnableBody& body : Alive(player->currentArea->bodies)) {
+  for (StunnableBody& body : Alive(player->BodiesAround())) {
     const float distance = Vector3::Distance(body.transform->Position(), from);
     if (body.kind == BodyKind::None || body.isPlayerBody ||
         (searchRange != 0 && distance > searchRange))

@@ -45,10 +45,9 @@ void RoomObjectAttractor::FixedUpdate() {
   constexpr float kFast = 25;    // metres a second; what comes as fast gets no faster
   constexpr float kKept = 0.8f;  // of its speed, in each step near the middle
   const auto player = PlayerCharacter::Instance();
-  const auto room = player ? player->GetCurrentRoom() : nullptr;
-  if (!room) return;
+  if (!player) return;
   if (radiusFromScale) minDistance = transform->LocalScale().x / 3;
-  for (StunnableBody& actor : Alive(room->bodies)) {
+  for (StunnableBody& actor : Alive(player->BodiesAround())) {
     const auto body = actor.GetComponent<Rigidbody>();
     if (!body || actor.kind != BodyKind::Machine) continue;
     const Vector3 way = transform->Position() - actor.transform->Position();

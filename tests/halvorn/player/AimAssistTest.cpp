@@ -26,6 +26,10 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   EXPECT_GT(help->ModifyLookInput({-2, 0}).x, -2) << "and until it has left it";
   EXPECT_LT(help->ModifyLookInput({-0.4f, 0}).x, -0.1f) << "which a gentle turn does, too";
 
+  player->currentArea = {};
+  help->UpdateTarget();
+  EXPECT_EQ(help->Target(), machine->transform) << "no rooms are needed where no level is";
+
   Box({0, 2, 8}, {4, 4, 0.1f});
   help->UpdateTarget();
   EXPECT_FALSE(help->Target()) << "it doesn't see through walls";
