@@ -4,6 +4,7 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Json.h"
+#include "halvorn/lighting/film/BlurEffects.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/lighting/film/ContrastEffects.h"
 #include "halvorn/lighting/film/FilmGrainEffect.h"
@@ -218,6 +219,22 @@ TEST_F(Darkroom, KeepsTheGlowOfSmallThingsAsTheyMove) {
     EXPECT_LT(most, least * 1.2f) << effect;
     Object::DestroyImmediate(shown);
   }
+}
+
+TEST_F(Darkroom, BlursSoftlyHoweverFar) {
+  constexpr int kLarge = 256;
+  const Ref<Camera> camera = AddCamera();
+  camera->targetTexture = new RenderTexture(kLarge, kLarge, 24);
+  const Ref<MeshRenderer> bar = Add(PrimitiveType::Quad, {}, Color::White);
+  bar->SetMaterial(new Material("unlit"));
+  bar->transform->SetLocalScale({0.05f, 4, 1});
+  ReadJsonText(R"({ "blurSize": 20, "blurIterations": 1 })",
+               *camera->gameObject->AddComponent<FastBlurEffect>());
+  world.Step();
+  const Sheet sheet = Screen::ReadPixels(camera->targetTexture);
+  const auto at = [&](int x) { return sheet[static_cast<std::size_t>(kLarge / 2 * kLarge + x)].g; };
+  EXPECT_GT(at(kLarge / 2), 5);
+  for (int x = kLarge / 2 + 2; x < kLarge; ++x) EXPECT_LE(at(x), at(x - 1)) << x;  // no echoes
 }
 
 TEST_F(Film, GetsEyesUsedToTheWholePictureOfAnySize) {
