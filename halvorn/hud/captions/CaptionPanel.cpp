@@ -77,10 +77,16 @@ void CaptionPanel::HideTemporarily() {
 void CaptionPanel::Restore() { canvasGroup->SetAlpha(wasVisible_); }
 
 void CaptionPanel::SnapToTarget() {
+  RestorePosition();
   if (target) transform->SetPosition(target->Position());
 }
-void CaptionPanel::RestorePosition() {
-  RectTransform::Of(*this)->SetAnchoredPosition(homePosition_);
+void CaptionPanel::RestorePosition(bool below) {
+  const auto place = RectTransform::Of(*this);
+  const float edge = below ? 0 : 1;
+  place->SetAnchorMin({0.5f, edge});
+  place->SetAnchorMax({0.5f, edge});
+  place->SetPivot({0.5f, 1 - edge});
+  place->SetAnchoredPosition({homePosition_.x, below ? -homePosition_.y : homePosition_.y});
 }
 
 }  // namespace halvorn

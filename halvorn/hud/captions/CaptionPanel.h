@@ -35,7 +35,7 @@ class CaptionPanel : public Behaviour {
   void Restore();
 
   void SnapToTarget();
-  void RestorePosition();
+  void RestorePosition(bool below = false);  ///< above what is told, or below it
 
  protected:
   void Start() override;

@@ -412,7 +412,7 @@ void OverlayCaptionPanel::ApplyPausedLayout() {
 void OverlayCaptionPanel::ApplyAlternateLayout() {
   SetAlpha(pausedGroup, 0);
   ApplyAnchor(alternateAnchor);
-  if (captionPanel) captionPanel->RestorePosition();
+  if (captionPanel) captionPanel->RestorePosition(true);  // it stands at the upper edge
 }
 
 void OverlayCaptionPanel::ApplyPlayingLayout() {

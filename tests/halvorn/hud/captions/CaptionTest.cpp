@@ -144,6 +144,8 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   tracker->Show(told, false, false);
   world.Run(1);
   EXPECT_TRUE(isAbove());
+  EXPECT_LE(RectTransform::Of(*panel->captionPanel)->WorldCorners()[2].y, Screen::height())
+      << "its keys are seen, too";
   page->Close();
   world.Run(0.5f);
   EXPECT_FALSE(isAbove());
