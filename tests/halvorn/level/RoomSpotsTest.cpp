@@ -133,11 +133,14 @@ TEST(RoomSpots, AreFoundForANewRoom) {
   if (!name) GTEST_SKIP() << "ROOM_SPOTS names no room";
   World world;
   Random::InitState(1);
+  bool isThere = false;
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules")) {
     if (!prefab->GetComponent<Room>() || !Resources::NameOf(*prefab).ends_with(name)) continue;
+    isThere = true;
     SpotFinder finder(prefab);
     finder.Print("ActorSpawnPoint", 6, 13, 1);
     finder.Print("ItemSpawnPoint", 5, 7, 0);
     finder.Print("ObjectSpawnPoint", 4, 7, 0);
   }
+  EXPECT_TRUE(isThere) << "There is no room " << name;
 }
