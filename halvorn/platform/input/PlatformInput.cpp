@@ -10,8 +10,6 @@
 namespace halvorn {
 namespace {
 
-constexpr std::string_view kDefault = "Default";
-
 /// Parts of a controller that report themselves beside it.
 constexpr std::string_view kNoJoysticks[] = {"Motion Sensors", "Touchpad"};
 
@@ -71,13 +69,12 @@ void PlatformInput::AssignJoystick(Ref<Controller> controller, int playerId) {
 
 int PlatformInput::SetJoystickLayout(InputPlayer& player, std::string_view category,
                                      std::string_view layout) {
-  if (layout == kDefault) {
-    player.LoadDefaultMaps(ControllerKind::Joystick);
-  } else {
-    player.SetMapsEnabled(false, kDefault);
-    player.LoadMap(ControllerKind::Joystick, category, layout);
-  }
-  return player.SetMapsEnabled(true, kDefault, layout);
+  if (!player.LoadMap(ControllerKind::Joystick, category, layout)) return 0;
+  int count = 0;
+  for (const Ref<ControllerMap>& map : player.Maps())
+    if (map->kind == ControllerKind::Joystick && map->category == category)
+      count += map->enabled = map->layout == layout;
+  return count;
 }
 
 void PlatformInput::SetKeyboardMapsEnabled(int playerNumber, bool enabled) {

@@ -25,8 +25,8 @@ struct PlatformInput {
   /// Gives it to that player and deals out all other joysticks anew.
   static void AssignJoystick(Ref<Controller> controller, int playerId);
 
-  /// Switches the player's joysticks to a layout of a category. Gives the number of maps that are
-  /// in use now.
+  /// Switches the player's joysticks to a layout of a category; keyboard and mouse keep theirs.
+  /// Gives the number of maps that are in use now: none, and all as before, without such a layout.
   static int SetJoystickLayout(InputPlayer& player, std::string_view category,
                                std::string_view layout);
   /// Players count from 1. Does nothing for one who has no controller to play with instead.

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "engine/World.h"
@@ -10,6 +11,7 @@
 #include "engine/input/Input.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/scene/Resources.h"
 #include "engine/services/CommandLine.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/input/ActionInputReader.h"
@@ -173,6 +175,37 @@ TEST_F(InputTest, AHeldMouseButtonIsToldOnce) {
   LogCapture log;
   EXPECT_FALSE(PlatformInput::MouseButtonHeldFor(3, 0.5f));
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
+}
+
+TEST_F(InputTest, JoysticksChangeTheirLayoutAlone) {
+  const Ref<InputSettings> settings = Resources::Load<InputSettings>("Input");
+  const auto isOfJoystick = [](const InputMapData& map) {
+    return map.controller == ControllerKind::Joystick;
+  };
+  InputMapData other = *std::ranges::find_if(settings->maps, isOfJoystick);
+  other.layout = "Other";
+  other.bindings["Jump"] = {"Y"};
+  settings->maps.push_back(other);
+  InputKit::Use(*settings);
+  const Ref<InputPlayer> player = InputKit::Player();
+  const auto jumps = [&](std::string_view element) {
+    Move(element, 1);
+    const bool isJumping = player->GetButton("Jump");
+    Move(element, 0);
+    return isJumping;
+  };
+  for (const char* layout : {"Other", "Default", "Other", "None"}) {
+    SCOPED_TRACE(layout);
+    const bool exists = layout != std::string_view("None");
+    EXPECT_EQ(PlatformInput::SetJoystickLayout(*player, "Default", layout), exists);
+    const bool isOther = layout != std::string_view("Default");
+    EXPECT_EQ(jumps("Y"), isOther);
+    EXPECT_EQ(jumps("A"), !isOther);
+    Tap(KeyCode::Space);
+    EXPECT_TRUE(player->GetButton("Jump"));
+    InputEvents::Release(KeyCode::Space);
+    world.Step();
+  }
 }
 
 /// One folder for several games in a row.
