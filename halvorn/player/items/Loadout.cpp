@@ -14,10 +14,14 @@
 
 namespace halvorn {
 
-/// What his scene has given him, or what he has just bought, he keeps.
-static void TakeStartingItems(PlayerCharacter& player) {
+static void TakeStartingWeapons(PlayerCharacter& player) {
   for (const Ref<WeaponItem>& weapon : player.characterDefinition->startingItems)
     player.GrantItem(weapon);
+}
+
+/// What his scene has given him, or what he has just bought, he keeps.
+static void TakeStartingItems(PlayerCharacter& player) {
+  TakeStartingWeapons(player);
   const auto& gadgets = player.characterDefinition->containerItems;
   if (player.slotContainer && player.slotContainer->IsHoldingNothing())
     player.slotContainer->EquipSecondary(gadgets.empty() ? nullptr : gadgets.front());
@@ -25,14 +29,17 @@ static void TakeStartingItems(PlayerCharacter& player) {
     player.GrantItem(item);
 }
 
-static void RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
+/// False when something of it doesn't exist: the run may be from another version of the game.
+static bool RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
   const auto items = ItemPoolManager::Instance();
   std::vector<Ref<ContentDefinition>> bought;  // at the base, just now
+  bool isWhole = true;
   for (const ContentIdEntry& entry : run.loadout) {
     if (entry.contentId.empty()) continue;
     const auto item = items ? items->Find(entry.contentId) : nullptr;
     if (!item) {
       Log::Error(Text("The run has an item that doesn't exist: ", entry.contentId), &player);
+      isWhole = false;
       continue;
     }
     const auto left = std::find_if(run.items.begin(), run.items.end(),
@@ -50,6 +57,7 @@ static void RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
   }
   for (const Ref<ContentDefinition>& item : bought)
     player.GrantItem(item);  // or he has put it away: the run's record knows it already
+  return isWhole;
 }
 
 /// What the run has besides goes where there is room: it may have been bought at the base before
@@ -69,8 +77,12 @@ void Loadout::Take(PlayerCharacter& player) {
   RunRecord* run = SaveManager::CurrentRun();
   if (run && run->loadoutSaved && !run->loadout.empty()) {
     if (std::exchange(taken_, true)) return;
-    RestoreLoadout(player, *run);
-    return TakeTheRest(player, *run);
+    const bool isWhole = RestoreLoadout(player, *run);
+    TakeTheRest(player, *run);
+    const auto weapons = player.GetOwnSequence();
+    if (!isWhole && std::ranges::all_of(weapons, &WeaponController::IsHoldingNothing))
+      TakeStartingWeapons(player);  // or he would stand there with empty hands
+    return;
   }
   if (run) TakeTheRest(player, *run);
   TakeStartingItems(player);

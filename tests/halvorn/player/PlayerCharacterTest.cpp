@@ -252,6 +252,24 @@ TEST(RunEnd, LetsHimTakeAlongWhatHeBuysAtTheBase) {
   }
 }
 
+// A run from a version of the game that had other weapons.
+TEST(RunEnd, ArmsHimAnewWhenNoWeaponOfHisExistsAnyMore) {
+  for (const bool isOneLeft : {false, true}) {
+    World world;
+    BeginRun();
+    world.Run(0.1f);
+    const int place = static_cast<int>(WeaponSlotKind::Weapon1);
+    RunRecord& run = SaveManager::Run();
+    run.loadoutSaved = true;
+    run.loadout = {{"forgotten", Text(place)}};
+    if (isOneLeft) run.loadout.push_back({"jay", Text(place + 1)});
+    const auto player = PlayerCharacter::Instance();
+    player->SetupForMode(true, true);
+    const auto& own = player->characterDefinition->startingItems;
+    EXPECT_EQ(player->SequenceContains(own.front()), !isOneLeft);
+  }
+}
+
 TEST(RunEnd, PutsAwayWhatHeBuysWhileHisHandsAreFull) {
   World world;
   BeginRun();
