@@ -1,20 +1,22 @@
 #include "tests/playtest/Footpath.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <iterator>
 #include <map>
 #include <queue>
 #include <tuple>
+#include <utility>
+#include <vector>
 
+#include "engine/base/Time.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "tests/halvorn/level/Walk.h"
 
 namespace halvorn {
 namespace {
-
-using Cell = std::tuple<int, int, int>;
-Cell CellOf(Vector3 place) {
-  return {Mathf::RoundToInt(place.x), Mathf::FloorToInt(place.y / 2 + 0.5f),
-          Mathf::RoundToInt(place.z)};
-}
 
 constexpr float kDrop = 9;  // metres that he jumps down
 
@@ -31,68 +33,109 @@ bool StepTo(Vector3& place, Vector3 way) {
           !Physics::CheckSphere({place.x, lifted.y + kHips, place.z}, kHips, kSolidLayers));
 }
 
-struct Visit {
-  Vector3 place;
-  int from = -1;
+constexpr Vector3 kWays[] = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
+                             {1, 0, 1}, {1, 0, -1}, {-1, 0, 1}, {-1, 0, -1}};
+
+struct Place {
+  Vector3 floor;
+  bool hasRoom = true;
+  bool isKnown = false;                           ///< what is around it
+  std::array<Place*, std::size(kWays)> around{};  ///< a step away; none where he can't go
+
+  // What the last search that came by found out.
+  int search = 0;
+  Place* from = nullptr;
   float walked = 0;
   bool done = false;
+};
+
+/// A grid of places, a metre apart. Most searches pass the same floor as the one before, and those
+/// in vain all of it, so it is kept for a while.
+class Ground {
+ public:
+  /// Forgets what may have changed since. A new grid passes through where he stands.
+  void Refresh(Vector3 feet) {
+    constexpr float kFresh = 20;  // seconds
+    const auto level = LevelManager::Instance();
+    if (level == level_ && Time::time >= since_ && Time::time < since_ + kFresh) return;
+    places_.clear();
+    level_ = level;
+    since_ = Time::time;
+    origin_ = {feet.x, 0, feet.z};
+  }
+
+  const std::array<Place*, std::size(kWays)>& Around(Place& place) {
+    if (std::exchange(place.isKnown, true)) return place.around;
+    const Vector3 from = place.floor - origin_;
+    const Vector3 onGrid{std::round(from.x), from.y, std::round(from.z)};
+    for (std::size_t i = 0; i < std::size(kWays); ++i) {
+      const Vector3 half = (onGrid + kWays[i] - from) / 2;
+      Vector3 floor = place.floor;
+      if (!StepTo(floor, half) || !StepTo(floor, half)) continue;
+      const Vector3 at = floor - origin_;
+      const auto [entry, isNew] = places_.try_emplace(
+          {Mathf::RoundToInt(at.x), Mathf::FloorToInt(at.y / 2 + 0.5f), Mathf::RoundToInt(at.z)});
+      Place& next = entry->second;
+      if (isNew) next = {.floor = floor, .hasRoom = HasRoomToWalk(floor)};
+      if (next.hasRoom) place.around[i] = &next;
+    }
+    return place.around;
+  }
+
+ private:
+  std::map<std::tuple<int, int, int>, Place> places_;
+  Ref<LevelManager> level_;
+  Vector3 origin_;
+  float since_ = 0;
 };
 
 /// Ends at the first place found that will do, or else at the nearest one.
 template <class Condition>
 Footpath Search(Vector3 from, Vector3 to, const engine::Bounds& within, Condition isThere) {
-  constexpr std::size_t kMostPlaces = 45000;
-  const Vector3 ways[] = {{0, 0, 1}, {0, 0, -1}, {1, 0, 0},  {-1, 0, 0},
-                          {1, 0, 1}, {1, 0, -1}, {-1, 0, 1}, {-1, 0, -1}};
-  const auto distance = [&](Vector3 place) {
-    return Vector3::Distance(place, to) + std::abs(place.y - to.y);
+  constexpr int kMostPlaces = 45000;
+  static Ground ground;
+  static int searches = 0;
+  ground.Refresh(from);
+  const int search = ++searches;
+  const auto distance = [&](const Place& place) {
+    return Vector3::Distance(place.floor, to) + std::abs(place.floor.y - to.y);
   };
 
-  std::vector<Visit> visits{{from}};
-  std::map<Cell, int> known{{CellOf(from), 0}};
-  using Next = std::pair<float, int>;
+  Place start{.floor = from, .search = search};
+  Place* best = &start;
+  using Next = std::tuple<float, int, Place*>;  // of two as good ones the first
   std::priority_queue<Next, std::vector<Next>, std::greater<>> queue;
-  queue.push({distance(from), 0});
-  int best = 0;
+  queue.push({distance(start), 0, &start});
+  int seen = 1, order = 0;
   bool arrives = false;
-  while (!queue.empty() && !arrives && visits.size() < kMostPlaces) {
-    const int index = queue.top().second;
+  while (!queue.empty() && seen < kMostPlaces) {
+    Place& here = *std::get<Place*>(queue.top());
     queue.pop();
-    if (std::exchange(visits[index].done, true)) continue;
-    const Vector3 here = visits[index].place;
-    if (distance(here) < distance(visits[best].place)) best = index;
-    arrives = isThere(here);
-    if (arrives) {
-      best = index;
-      break;
-    }
-    for (const Vector3 way : ways) {
-      Vector3 next = here;
-      if (!StepTo(next, way / 2) || !StepTo(next, way / 2) || !within.Contains(next)) continue;
-      const Cell cell = CellOf(next);
+    if (std::exchange(here.done, true)) continue;
+    arrives = isThere(here.floor);
+    if (arrives || distance(here) < distance(*best)) best = &here;
+    if (arrives) break;
+    const auto& around = ground.Around(here);
+    for (std::size_t i = 0; i < around.size(); ++i) {
+      if (!around[i] || !within.Contains(around[i]->floor)) continue;
+      Place& next = *around[i];
       constexpr float kHardship = 5;  // metres he would rather walk than drop by one
-      const float drop = std::max(0.f, here.y - next.y - 2 * kStep);
-      const float walked = visits[index].walked + way.Magnitude() + drop * kHardship;
-      const auto [entry, isNew] = known.try_emplace(cell, static_cast<int>(visits.size()));
-      if (isNew) {
-        if (!HasRoomToWalk(next)) {
-          entry->second = -1;
-          continue;
-        }
-        visits.push_back({next, index, walked});
-      } else if (entry->second < 0 || visits[entry->second].done ||
-                 visits[entry->second].walked <= walked) {
-        continue;
-      } else {
-        visits[entry->second] = {next, index, walked};
-      }
-      queue.push({walked + distance(next), entry->second});
+      const float drop = std::max(0.f, here.floor.y - next.floor.y - 2 * kStep);
+      const float walked = here.walked + kWays[i].Magnitude() + drop * kHardship;
+      const bool isNew = std::exchange(next.search, search) != search;
+      if (!isNew && (next.done || next.walked <= walked)) continue;
+      seen += isNew;
+      next.from = &here;
+      next.walked = walked;
+      next.done = false;
+      queue.push({walked + distance(next), ++order, &next});
     }
   }
 
   Footpath path;
   path.arrives = arrives;
-  for (int i = best; i > 0; i = visits[i].from) path.places.push_back(visits[i].place);
+  for (const Place* place = best; place != &start; place = place->from)
+    path.places.push_back(place->floor);
   std::reverse(path.places.begin(), path.places.end());
   return path;
 }
