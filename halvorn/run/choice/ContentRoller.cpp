@@ -82,13 +82,13 @@ void ContentRoller::RollItems() {
   const auto offer = [&](int& picks, auto pick) {
     int found = 0;
     for (int i = 0; pools && i < picks; ++i)
-      if (auto item = pick()) {
+      if (auto item = pick(true)) {
         // What he owns by now decides how often it draws again; the rest of the level mustn't.
         const RandomStream next = Random::Stream();
         constexpr int kMostDraws = 60;  // one that is left among several comes up by then
         for (int again = 0; Contains(offeredItems, Ref<ContentDefinition>(item)); ++again) {
-          if (again == kMostDraws) break;  // there is nothing else
-          item = pick();
+          if (again == 2 * kMostDraws) break;  // there is nothing else
+          item = pick(again < kMostDraws);     // rather what he has than the same twice
         }
         Random::Stream() = next;
         ItemPoolManager::VerifyOwned(item);
@@ -97,9 +97,9 @@ void ContentRoller::RollItems() {
       }
     picks = found;  // there is a stand for each
   };
-  offer(weaponPicks, [&] { return pools->PickSecondaryItem(true); });
-  offer(firstItemPicks, [&] { return pools->PickItem(true, true); });
-  offer(secondItemPicks, [&] { return pools->PickItem(false, true); });
+  offer(weaponPicks, [&](bool strict) { return pools->PickSecondaryItem(strict); });
+  offer(firstItemPicks, [&](bool strict) { return pools->PickItem(true, strict); });
+  offer(secondItemPicks, [&](bool strict) { return pools->PickItem(false, strict); });
 }
 
 void ContentRoller::RollLayoutKind() {

@@ -154,6 +154,21 @@ TEST_F(RunMap, OffersTheSameToWhoComesBackWithMore) {
   EXPECT_EQ(Describe(), once);
 }
 
+TEST_F(RunMap, OffersNothingTwiceInALevelToWhoHasNearlyAll) {
+  const auto settings = ContentRollSettings::Instance();
+  const auto pools = ItemPoolManager::Instance();
+  for (const auto& item : pools->pool)
+    if (item->Id() != "jay" && item->Id() != "snail" && item->Id() != "hen")
+      run->AddOrUpdateEntry(item, 1);
+  for (int seed = 1; seed <= 20; ++seed) {
+    const ContentRoller choice(seed, 6, settings->floorDefinitions.at(5), settings->lastContent);
+    const std::set<Ref<ContentDefinition>> offered(choice.offeredItems.begin(),
+                                                   choice.offeredItems.end());
+    EXPECT_GT(offered.size(), 3u);
+    EXPECT_EQ(offered.size(), choice.offeredItems.size()) << seed;
+  }
+}
+
 // A whole segment and the first floor of the next.
 TEST_F(RunMap, LeadsFromFloorToFloor) {
   const auto settings = ContentRollSettings::Instance();
