@@ -278,7 +278,7 @@ void WeaponController::UpdateSpread() {
         Mathf::Max(ownerBody->appearFraction + weapon->ownerRateChange * Time::deltaTime,
                    weapon->ownerRateFloor);
   if (!weapon->sustainedKick || !weaponRig) return;
-  if (lastKickTime_ == -1) lastKickTime_ = Time::time;
+  if (lastKickTime_ == -1 || IsDry(*weapon)) lastKickTime_ = Time::time;
   if (Time::time - lastKickTime_ <= weapon->sustainedKickInterval) return;
   lastKickTime_ = Time::time;
   Recoil(weapon->sustainedKickOffset, weaponRig->recoilRotationForce);

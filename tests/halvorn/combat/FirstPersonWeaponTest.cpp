@@ -76,6 +76,20 @@ TEST_F(HeldWeapon, FollowsWhatItThrows) {
   EXPECT_GT(farthest, 0.11f);
 }
 
+/// Or he would think that he still hurts somebody.
+TEST_F(HeldWeapon, KicksNoMoreOnceItIsDry) {
+  for (const char* weapon : {"weapons/hoopoe", "weapons/lyrebird"}) {
+    slot->Equip(Resources::Load<WeaponItem>(weapon));
+    world.Run(2);
+    home = Place();
+    InputEvents::SetAction("Fire1");
+    while (slot->ammo >= 1) world.Step();
+    world.Run(0.5f);
+    EXPECT_LT(SwingWithin(0.45f), 0.006f) << weapon;
+    InputEvents::SetAction("Fire1", 0);
+  }
+}
+
 TEST_F(HeldWeapon, SwingsOnWhileItFires) {
   InputEvents::SetAction("MoveX");
   world.Run(1);
