@@ -57,6 +57,8 @@ void CountdownCharge::Vanish() const {
   for (const auto& lamp : GetComponentsInChildren<Light>()) lamp->SetEnabled(false);
   for (const auto& touch : GetComponentsInChildren<Collider>()) touch->SetEnabled(false);
   if (const auto body = GetComponent<Rigidbody>()) body->SetKinematic(true);
+  if (const auto pull = GetComponent<RoomObjectAttractor>())
+    pull->SetEnabled(false);  // or it would hold what the blast throws
   if (const auto board = display ? Canvas::Of(*display) : nullptr)
     board->gameObject->SetActive(false);
 }

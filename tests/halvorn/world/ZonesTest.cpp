@@ -198,7 +198,7 @@ TEST_F(Zones, ThrowAMachineOfManyPartsOnce) {
   EXPECT_NEAR(runner->Position().x, 12, 7);
 }
 
-TEST_F(Zones, PullMachinesTogetherAndKeepThem) {
+TEST_F(Zones, PullMachinesTogetherUntilItBurstsUnderThem) {
   const auto room = Make<Room>({0, 0, 0});
   room->volume = room->GetComponent<BoxCollider>();
   room->GetComponent<BoxCollider>()->SetSize({180, 60, 180});
@@ -211,7 +211,12 @@ TEST_F(Zones, PullMachinesTogetherAndKeepThem) {
   player->UpdateCurrentArea();
   const auto middle = world.Spawn("gadgets/devices/dawn", {0, 0.5f, 40})->transform->Position();
   world.Run(1.9f);
-  for (const auto& dart : darts) EXPECT_LT(Vector3::Distance(dart->Position(), middle), 4);
+  for (const auto& dart : darts) {
+    EXPECT_LT(Vector3::Distance(dart->Position(), middle), 4);
+    dart->GetComponentInChildren<DamageableBody>()->health = 100;
+  }
+  world.Run(1);
+  for (const auto& dart : darts) EXPECT_GT(Vector3::Distance(dart->Position(), middle), 5);
 }
 
 }  // namespace
