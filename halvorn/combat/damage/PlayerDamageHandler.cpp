@@ -50,12 +50,15 @@ static void RecordHealth(float health) {
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(health);
 }
 
-/// What a hit takes, as hard as the player has chosen it: by its own strength, or always the same.
-static float OnThisDifficulty(float amount) {
-  if (CheatCommands::difficultyOverride != 0) return CheatCommands::difficultyOverride;
+/// What a hit takes, as hard as the player has chosen it: always the same, or by its own strength
+/// and that of the machines here.
+static float OnThisDifficulty(float amount, bool isMachines) {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  if (!difficulty) return amount;
-  return difficulty->damagePerHit > 0 ? difficulty->damagePerHit : amount * difficulty->hurtFactor;
+  const float set = CheatCommands::difficultyOverride;
+  const float fixed = set == 0 && difficulty ? difficulty->damagePerHit : set;
+  if (fixed > 0) return fixed;
+  return amount * (difficulty ? difficulty->hurtFactor : 1) *
+         (isMachines ? ActorTuning::Strength() : 1);
 }
 
 // ---- Life --------------------------------------------------------------------------------------
@@ -139,9 +142,8 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   hitCooldownEnd_ = Time::time + hitCooldown;
 
   DamageInfo damage = hit;
-  damage.amount = OnThisDifficulty(damage.amount);
-  if (hit.instigator && hit.instigator->Root() != transform->Root())
-    damage.amount *= ActorTuning::Strength();
+  const bool isMachines = hit.instigator && hit.instigator->Root() != transform->Root();
+  damage.amount = OnThisDifficulty(damage.amount, isMachines);
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);
 

@@ -5,10 +5,13 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/FloorDefinition.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -35,6 +38,22 @@ TEST_F(PlayerDamage, LeavesAMomentAfterEachHit) {
   world.Run(health->hitCooldown);
   Hit(2);
   EXPECT_EQ(health->health, 6);
+}
+
+TEST_F(PlayerDamage, IsTheSameOnEachFloorIfItIsSet) {
+  FloorDefinition deep;
+  deep.skill = 1;
+  ContentRoller choice;
+  choice.floorDefinition = &deep;
+  level->levelChoice = &choice;
+  const Ref<Transform> machine = world.Create("Machine", {0, 1, 15})->transform;
+  Hit(1, machine);
+  EXPECT_LT(health->health, 8.5f) << "they hit harder there";
+  health->ResetHealth();
+  CheatCommands::difficultyOverride = 1;
+  world.Run(0.3f);
+  Hit(3, machine);
+  EXPECT_EQ(health->health, 9);
 }
 
 TEST_F(PlayerDamage, ComesFromTheShotsOfMachines) {
