@@ -120,7 +120,7 @@ void FeedbackForm::OnGUI() {
                                    : "What is on your mind?"),
              {.fontSize = 24 * unit});
   GUI::Label({form.x + margin, form.y + margin + button, size.x - 2 * margin, size.y - 4 * button},
-             report.message + "_", {.fontSize = 18 * unit, .wordWrap = true});
+             report.message + "_", {.fontSize = 18 * unit, .wordWrap = true, .showsEnd = true});
   const float y = form.y + size.y - margin - button, width = (size.x - 3 * margin) / 2;
   const auto isPressed = [&](float x, const std::string& text) {
     return GUI::Button({x, y, width, button}, Translated(text), 18 * unit);

@@ -103,9 +103,15 @@ void GUI::Box(Rect place, std::string_view text) {
 void GUI::Label(Rect place, std::string_view text, const GUIStyle& style) {
   if (text.empty() || !Screen::IsOpen()) return;
   const Ref<Font> font = Font::Default();
-  const TextLayout layout =
-      LayOutText(text, *font, {.fontSize = style.fontSize, .bold = style.bold},
-                 style.wordWrap ? place.width : Mathf::kInfinity);
+  TextLayout layout = LayOutText(text, *font, {.fontSize = style.fontSize, .bold = style.bold},
+                                 style.wordWrap ? place.width : Mathf::kInfinity);
+  if (style.showsEnd && layout.size.y > place.height) {
+    const int lines = static_cast<int>(layout.lines.size());
+    const float height = layout.size.y / static_cast<float>(lines);
+    const int hidden = lines - Mathf::Max(static_cast<int>(place.height / height), 1);
+    layout.lines.erase(layout.lines.begin(), layout.lines.begin() + hidden);
+    place.y -= static_cast<float>(hidden) * height;
+  }
   Sheet& sheet = Fresh();
   sheet.isUpright = matrix == Matrix4x4::Identity;
   sheet.AddText(layout, *font, Upwards(place), style.alignment, style.textColor);

@@ -17,6 +17,7 @@ struct GUIStyle {
   bool bold = false;
   bool wordWrap = false;
   TextAnchor alignment = TextAnchor::UpperLeft;
+  bool showsEnd = false;  ///< only its last lines where there is no room for all, as one writes
 };
 
 /// Drawing over everything, from OnGUI. Rectangles are pixels from the upper left, y downwards.

@@ -139,6 +139,33 @@ TEST_F(PictureTest, OnGUIDrawsOverCanvasesFromTheUpperLeft) {
   EXPECT_EQ(At(72, 45), Color32(0, 0, 0));
 }
 
+/// Somebody who has much to say.
+class Writer : public Behaviour {
+ protected:
+  void OnGUI() override {
+    std::string text = "M";
+    for (int line = 2; line <= 12; ++line) text += line < 12 ? "\nM" : "\nMMMMM";
+    GUI::Label({0, 10, kWidth, 30}, text, {.fontSize = 10, .showsEnd = true});
+  }
+  TYPE(Writer, Behaviour)
+};
+DESCRIBE(Writer)
+
+TEST_F(PictureTest, ShowsTheEndOfWhatHasNoRoom) {
+  world.Create<Writer>();
+  world.Step();
+  const auto isWritten = [&](int left, int right, int low, int high) {
+    for (int x = left; x < right; ++x)
+      for (int y = low; y < high; ++y)
+        if (At(x, y) != Color32(0, 0, 0)) return true;
+    return false;
+  };
+  EXPECT_TRUE(isWritten(25, kWidth, 10, 25)) << "its last line is the longest";
+  EXPECT_FALSE(isWritten(25, kWidth, 25, 40));
+  EXPECT_FALSE(isWritten(0, kWidth, 0, 8)) << "below its place";
+  EXPECT_FALSE(isWritten(0, kWidth, 40, kHeight)) << "above it";
+}
+
 TEST(GUI, IsCalledWithoutAScreenToo) {
   World world;
   auto marker = world.Create<Marker>();
