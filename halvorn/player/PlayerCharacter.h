@@ -201,7 +201,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   Ref<WeaponController> GetEquipSlot(int index) const;  ///< 0 to 3; none for others
   Ref<WeaponController> GetHolderForKind(WeaponSlotKind kind) const;
   Ref<WeaponController> GetItemAt(int index) const;  ///< carried; none out of range
-  bool AnyEquipSlotActive() const;                   ///< something he fires stands before him
+  bool AnyEquipSlotActive() const;                   ///< what he fires shields him
   Holders GetOwnSequence() const;                    ///< slots that hold a weapon
   Holders GetItemSequence() const;                   ///< all that hold something
   Holders GetSlotContainerSequence() const;

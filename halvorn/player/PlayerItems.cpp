@@ -89,8 +89,9 @@ bool PlayerCharacter::SequenceContains(Ref<ContentDefinition> item) const {
 }
 
 bool PlayerCharacter::AnyEquipSlotActive() const {
-  return std::any_of(equipSlots.begin(), equipSlots.end(),
-                     [](const auto& slot) { return slot && slot->IsModelVisible(); });
+  return std::any_of(equipSlots.begin(), equipSlots.end(), [](const auto& slot) {
+    return slot && slot->IsModelVisible() && !slot->HeldWeapon()->noSelfProtection;
+  });
 }
 
 // ---- Getting something -------------------------------------------------------------------------

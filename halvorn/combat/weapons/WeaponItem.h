@@ -155,7 +155,7 @@ class WeaponItem : public ContentDefinition {
   float jumpSpeed = 0;
   bool pushAlongFacing = false;
   float pushAlongFacingAmount = 0;
-  bool noSelfProtection = false;  ///< else its own shots spare its owner for a tenth of a second
+  bool noSelfProtection = false;  ///< else nothing hurts its owner while its object is seen
   float shakePerShot = 0;         ///< kick of the camera
   float shakeGrowth = 0, shakeLimit = 0, shakeRecovery = 0;  ///< heat added to it
   bool rumble = false;                                       ///< of the controller

@@ -5,6 +5,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ChargeDisc.h"
@@ -92,6 +93,19 @@ TEST_F(AllWeapons, HurtTwiceAsMuchForWhoIsTwiceAsStrong) {
     }
     EXPECT_NEAR(losses[1], 2 * losses[0], 0.2f * losses[0]);
     player->body->damageFactor = 1;
+  }
+}
+
+TEST_F(AllWeapons, ShieldNobodyButTheFan) {
+  for (const auto& weapon : weapons) {
+    Take(weapon);
+    FiredWhile(0.2f);
+    InputEvents::SetAction("Fire1");
+    world.Run(0.1f);
+    player->damageHandler->ResetHealth();
+    const bool isHurt = player->damageHandler->ApplyDamage({.amount = 1});
+    EXPECT_EQ(isHurt, weapon->Name() != "peacock") << weapon->Name();
+    InputEvents::SetAction("Fire1", 0);
   }
 }
 
