@@ -13,6 +13,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/projectiles/Explosion.h"
+#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/zones/PushEffects.h"
@@ -59,6 +60,7 @@ void CountdownCharge::Vanish() const {
   if (const auto body = GetComponent<Rigidbody>()) body->SetKinematic(true);
   if (const auto pull = GetComponent<RoomObjectAttractor>())
     pull->SetEnabled(false);  // or it would hold what the blast throws
+  if (const auto view = GetComponent<ViewEffects>()) view->SetEnabled(false);
   if (const auto board = display ? Canvas::Of(*display) : nullptr)
     board->gameObject->SetActive(false);
 }
