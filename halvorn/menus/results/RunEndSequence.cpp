@@ -72,11 +72,12 @@ void RunEndSequence::WriteNames() {
 }
 
 void RunEndSequence::Translate() {
-  if (!isActive_) return;
-  WriteNames();
-  const auto& modifiers = RunMapManager::Instance()->selectedChoice->modifiers;
-  for (std::size_t i = 0; i < std::min(modifiers.size(), modifierPanels.size()); ++i)
-    modifierPanels[i]->SetTitle(modifiers[i].title);
+  const auto choice = RunMapManager::Instance()->selectedChoice;
+  if (!choice) return;
+  for (const auto* panels : {&modifierPanels, &startPopups})
+    for (std::size_t i = 0; i < std::min(choice->modifiers.size(), panels->size()); ++i)
+      (*panels)[i]->SetTitle(choice->modifiers[i].title);
+  if (isActive_) WriteNames();
 }
 
 void RunEndSequence::ShowModifiers(const ContentRoller& choice) {

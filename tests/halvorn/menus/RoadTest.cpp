@@ -145,8 +145,11 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   EXPECT_TRUE(isTold());
   EXPECT_FALSE(IsRiding()) << "the result comes first";
   const std::string inEnglish = RunEndSequence::Instance()->title->text;
+  const Label& asked = *RunEndSequence::Instance()->startPopups[0]->titleText;  // beside the doors
+  const std::string askedInEnglish = asked.text;
   Localizer::SetLanguage("German");
   EXPECT_NE(RunEndSequence::Instance()->title->text, inEnglish);
+  EXPECT_NE(asked.text, askedInEnglish);
   Localizer::SetLanguage("English");
   EXPECT_EQ(RunEndSequence::Instance()->title->text, inEnglish);
   world.Run(6);  // until all of it stands there
