@@ -30,6 +30,7 @@ DESCRIBE(ProjectileModeLauncher, FIELDS(launchPrefab, homingTarget))
 void ShowcaseShot::Awake() {
   particleSystems_ = GetComponentsInChildren<ParticleSystem>();
   body_ = GetComponent<Renderer>();
+  if (body_ && !body_->enabled()) body_ = {};  // it never shows
 }
 
 void ShowcaseShot::OnEnable() {

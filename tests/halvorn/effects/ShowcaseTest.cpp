@@ -3,7 +3,9 @@
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
@@ -85,6 +87,25 @@ TEST(AnimatedBeamEffect, ReachesItsMarkFromTheFirstMomentOfEachUse) {
     beam->SetActive(true);
     EXPECT_NEAR(line->GetPosition(line->positionCount() - 1).z, 10 - z, 0.01f);
   }
+}
+
+TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {
+  World world;
+  for (const float yaw : {0.f, 90.f}) {
+    const Quaternion turn = Quaternion::Euler(0, yaw, 0);
+    const auto sparks = world.Spawn("effects/whirl", {}, turn)->GetComponent<ParticleSystem>();
+    world.Run(1);
+    Vector3 spin;
+    for (const Particle& spark : sparks->Particles())
+      spin += Vector3::Cross(Vector3::ProjectOnPlane(spark.position, turn * Vector3::Forward),
+                             spark.velocity);
+    EXPECT_LT(Vector3::Angle(spin, turn * Vector3::Forward), 15) << yaw;
+  }
+}
+
+TEST(ImpactProjectile, ShowsNothingThatItsPrefabHides) {
+  World world;
+  EXPECT_FALSE(world.Spawn("effects/moon")->GetComponent<MeshRenderer>()->enabled());
 }
 
 TEST(InterceptMath, MeetsWhatFliesAcross) {
