@@ -56,7 +56,8 @@ void PostProcessFeedbackDriver::ClearCallbacks() { midpointCallback_ = endCallba
 void PostProcessFeedbackDriver::Update() {
   if (!IsTransitioning()) return;
   const auto captions = OverlayCaptionPanel::Instance();
-  if (transitionClock_ < fadeInDuration && captions && captions->IsOverlayActive()) return;
+  if (transitionClock_ < fadeInDuration && captions && captions->IsOverlayActive())
+    return ApplyAmount(amount_);  // what pain does to the colours goes on
   transitionClock_ += Time::deltaTime;
 
   const auto ease = TweenUtility::GetEasingFunction(easingType);

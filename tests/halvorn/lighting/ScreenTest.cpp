@@ -157,6 +157,20 @@ TEST_F(Picture, StaysWhiteWhenPainEndsMeanwhile) {
   EXPECT_EQ(colours->postExposure.value, 0);
 }
 
+TEST_F(Picture, GetsItsColoursBackWhileItWaitsForACaption) {
+  const auto health = player->GetComponent<PlayerDamageHandler>();
+  player->runMode = true;
+  health->health = 1;
+  health->lastHitTime = Time::time;
+  world.Run(2);
+  CaptionSequence caption;
+  world.Create<OverlayCaptionPanel>()->sequence = &caption;
+  driver->BeginTransition({});
+  health->lastHitTime = -10;
+  world.Run(0.75f);
+  EXPECT_NEAR(Find<ColorGrading>()->saturation.value, -32, 3);
+}
+
 TEST_F(Picture, AnswersToWhatIsTheMatterWithThePlayer) {
   const auto holds = [](PlayerCondition condition) { return PlayerStateVolume::Holds(condition); };
   for (int i = 0; i <= static_cast<int>(PlayerCondition::Veiled); ++i)
