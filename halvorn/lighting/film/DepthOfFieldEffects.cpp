@@ -141,8 +141,9 @@ void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
 
   // By `sizeMode`: half or quarter of the size, and half of that.
   const int divisor = (sizeMode >= 3 ? 2 : 1) * (sizeMode == 2 || sizeMode == 4 ? 2 : 1);
-  const Scratch soft(*source, divisor);
-  Graphics::Blit(source, soft, &material, FocusPass::kFocus);
+  const Scratch half(*source, Mathf::Min(divisor, 2)), soft(*source, divisor);
+  Graphics::Blit(source, half, &material, FocusPass::kFocus);
+  Graphics::Blit(half, soft);  // at once, a pixel of a quarter would miss most small lights
   const Scratch sharp(*soft);
   if (hasSprites) Graphics::Blit(soft, sharp);
   HexagonBlur(soft, material);

@@ -205,7 +205,8 @@ TEST_F(Darkroom, KeepsTheGlowOfSmallThingsAsTheyMove) {
   for (const auto& [effect, values] :
        {std::pair{"FastBloomEffect", R"({ "blurSize": 9 })"},
         {"BloomEffect", R"({ "blurSpread": 9 })"},
-        {"FastBlurEffect", R"({ "downsample": 2, "blurSize": 60 })"}}) {
+        {"FastBlurEffect", R"({ "downsample": 2, "blurSize": 60 })"},
+        {"QuadBokehDepthOfFieldEffect", R"({ "focusDistance": 0.5 })"}}) {
     const Ref<Component> shown = camera->gameObject->AddComponent(*TypeInfo::Find(effect));
     ReadJsonText(values, *shown);
     float least = 255, most = 0;
