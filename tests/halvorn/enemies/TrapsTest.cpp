@@ -2,7 +2,6 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/AreaEffect.h"
-#include "halvorn/enemies/AlertStateSwitch.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/enemies/spawners/ScatterSpawner.h"
@@ -71,7 +70,6 @@ TEST_F(Traps, ARingThatSleptLooksAsItIsWhenItWakes) {
 TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
   const auto alerts = world.Create<LevelAlertManager>();
   const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
-  wire->GetComponent<AlertStateSwitch>()->muteOutsideArea = false;
   const auto beam = wire->GetComponentInChildren<BeamEmitter>();
   world.Run(0.2f);
   EXPECT_TRUE(beam->IsOn());
@@ -93,7 +91,6 @@ TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
 TEST_F(Traps, ATripwireIsBlindWhileAHoodStands) {
   world.Create<LevelAlertManager>();
   const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
-  wire->GetComponent<AlertStateSwitch>()->muteOutsideArea = false;
   const auto beam = wire->GetComponentInChildren<BeamEmitter>();
   const auto hood = world.Spawn("props/hood", {0, 0, 40});
   world.Run(0.2f);
