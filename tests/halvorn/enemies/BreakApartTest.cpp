@@ -95,6 +95,7 @@ TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
   Begin("Grab");
   std::vector<BreakApartState> states;
   float burnsAt = 0, held = 0, leap = 0;
+  int hits = 0;  // on who stands still
   Vector3 last = walker->transform->Position();
   for (float now = 0; now < 40 && (now < 2 || walker->state != Idle); now += 1 / 30.f) {
     Step();
@@ -105,10 +106,12 @@ TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
     EXPECT_LT(Vector3::Distance(walker->transform->Position(), arena->homePoint->Position()), 0.5f);
     held += 1 / 30.f;
     if (burnsAt == 0 && walker->beam->IsBurning()) burnsAt = held;
+    hits += player->HealthFraction() < 1;
   }
   EXPECT_EQ(states, (std::vector{Idle, GrabApproach, GrabHold, GrabReturn, Settle, Idle}));
   EXPECT_LT(leap, 0.7f);  // there and back
   EXPECT_GT(burnsAt, walker->flapTime + walker->grabOpenTime + 0.5f);
+  EXPECT_GE(hits, 5);
   EXPECT_FALSE(walker->beam->IsBurning());
 }
 

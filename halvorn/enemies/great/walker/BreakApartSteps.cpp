@@ -207,10 +207,11 @@ void BreakApartEnemy::GrabHoldStep() {
   if (stateTimer_ < grabWait) return;
   head->SetPosition(grabAnchor->Position());
   const Vector3 way = PlayersPlace() - head->Position();
-  head->SetRotation(Quaternion::Lerp(head->Rotation(), Quaternion::LookRotation(way),
-                                     Mathf::Clamp01(Step() * headTurnRate)));
+  const Quaternion look = Quaternion::Lerp(head->Rotation(), Quaternion::LookRotation(way),
+                                           Mathf::Clamp01(Step() * headTurnRate));
   body->SetRotation(Quaternion::Slerp(body->Rotation(), grabBodyRotation->Rotation(),
                                       TimeScaleUtility::StepShare()));
+  head->SetRotation(look);  // or it would be turned on with the body, and burn beside him
   if (stateTimer_ < grabOpenTime) return;
   SwingFlapsOpen();
   if (stateTimer_ > flapTime + grabOpenTime) beam->SetEnabled(true);

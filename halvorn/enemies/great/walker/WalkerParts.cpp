@@ -69,22 +69,28 @@ Routine EyeBeam::Burn() {
   for (float side = settings.swing;; side = -side) {
     const auto player = PlayerCharacter::Instance();
     if (!player) co_return;
-    const Vector3 way =
-        player->transform->Position() + Vector3::Up * kChest - transform->Position();
-    const Quaternion middle = Quaternion::LookRotation(way);
-    const auto turnTo = [&](float degrees) {
-      transform->SetRotation(Quaternion::Euler(0, degrees, 0) * middle);
-    };
-    turnTo(-side);
+    goal_ = player->transform->Position() + Vector3::Up * kChest;
+    LookAside(-side);
     co_await Charge();
     for (TweenClock clock(swingTime, false, Easing::InOutQuad); clock.IsRunning();
          clock.Advance()) {
-      turnTo(Mathf::Lerp(-side, side, clock.Progress()));
+      LookAside(Mathf::Lerp(-side, side, clock.Progress()));
       co_await NextFrame();
     }
     SetBeam(false);
     co_await Seconds(pauseTime);
   }
+}
+
+/// Its machine walks on, and would carry line and beam past him.
+void EyeBeam::Update() {
+  if (settings.swing != 0) LookAside(aside_);
+}
+
+void EyeBeam::LookAside(float degrees) {
+  aside_ = degrees;
+  transform->SetRotation(Quaternion::Euler(0, degrees, 0) *
+                         Quaternion::LookRotation(goal_ - transform->Position()));
 }
 
 // ---- Lights that fly ---------------------------------------------------------------------------

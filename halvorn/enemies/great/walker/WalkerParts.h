@@ -50,11 +50,16 @@ class EyeBeam : public Behaviour {
  protected:
   void OnEnable() override;
   void OnDisable() override;
+  void Update() override;
 
  private:
   Routine Burn();
   Routine Charge();
   void SetBeam(bool on);
+  void LookAside(float degrees);
+
+  Vector3 goal_;     ///< that it swings across
+  float aside_ = 0;  ///< degrees, from there
 
   TYPE(EyeBeam, Behaviour)
 };
