@@ -164,7 +164,9 @@ void WeaponController::HoldTrigger() {
       EndFiring();
     }
   }
-  if (weapon->soundMode >= 3 && !std::exchange(holdSoundPlaying_, true))
+  if (IsDry(*weapon))
+    StopHoldSound();
+  else if (weapon->soundMode >= 3 && !std::exchange(holdSoundPlaying_, true))
     SoundEventManager::PostEvent(weapon->chargeStartSoundEvent, gameObject);
   if (!weapon->overrideLookSensitivity || !isPlayer_) return;
   Vector2& sensitivity = PlayerCharacter::Instance()->inputHandler->lookSensitivity;

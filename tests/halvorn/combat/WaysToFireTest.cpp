@@ -1,3 +1,4 @@
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
@@ -15,6 +16,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -572,6 +574,23 @@ TEST_F(WayToFire, PoursNoLongerForWhoOnlyTaps) {
   const int held = shownFor(10, 0);
   EXPECT_GT(held, 130);
   EXPECT_LT(shownFor(0.05f, 0.07f), held * 1.1f);
+}
+
+TEST_F(WayToFire, IsHeardWheneverItPours) {
+  world.Create<SoundEventManager>();
+  Take("weapons/hoopoe");
+  SoundCapture sounds;
+  InputEvents::SetAction("Fire1");
+  bool isHeard = false;
+  int wrong = 0;
+  for (int frame = 0; frame < 60 * 7; ++frame) {  // it runs dry three times
+    world.Step();
+    for (const auto& post : sounds.Posts())
+      if (post.event.starts_with("Hoopoe")) isHeard = post.event == "Hoopoe_Fire";
+    sounds.Clear();
+    wrong += isHeard != bool(Object::FindObjectOfType<BeamWeaponEffect>());
+  }
+  EXPECT_LT(wrong, 12);
 }
 
 /// What is left of a shot is none.
