@@ -79,10 +79,14 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const Transform& eye = *player.cameraRig->transform;
   const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({eye.Position(), eye.Forward()},
                                                                   2 * kReach, kSolidLayers);
+  constexpr float kWide = 0.5f;  // metres; what touches a thin wall as it is thrown passes it
+  const float ahead = wall ? Mathf::Clamp(wall.distance - kWide, 0, wall.distance / 2) : kReach;
   // Below his line of sight, or it would fill the picture.
-  const Vector3 inHand(0, -0.45f, wall ? wall.distance / 2 : kReach);
+  const Vector3 inHand(0, -0.45f, ahead);
   const Vector3 place = eye.Position() + eye.Rotation() * inHand;
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
+  // He stands right before a wall, and would press it through.
+  SceneObjectUtility::IgnoreCollisions(device, player.gameObject);
   if (const auto body = device->GetComponent<Rigidbody>())
     body->SetVelocity(eye.Forward() * gadget.throwSpeed);
   if (gadget.throwSpeed > 0) {  // the whole arm goes along

@@ -113,6 +113,23 @@ TEST_F(Gadget, WorksOutsideTheHallsUnlessItNeedsAFloor) {
   }
 }
 
+TEST_F(Gadget, FliesThroughNoThinWall) {
+  LayerUtility::IgnoreLayerPairs();
+  Box({0, 5, 10}, {30, 10, 0.2f});
+  player->motor->SetPosition({0, 0.1f, 8});
+  Walk(1);
+  Take("gadgets/rooster");
+  for (const float up : {0.f, 30.f}) {
+    player->cameraRig->SnapRotation({-up, 0});
+    world.Run(1);
+    Use();
+  }
+  world.Run(1);
+  EXPECT_EQ(Count<CountdownCharge>(), 2);
+  for (const auto& rooster : Object::FindObjectsOfType<CountdownCharge>())
+    EXPECT_LT(rooster->transform->Position().z, 10);
+}
+
 TEST_F(Gadget, HidesWhoDoesNotFire) {
   Take("gadgets/moth");
   Use();
