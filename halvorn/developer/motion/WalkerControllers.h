@@ -32,7 +32,7 @@ class WalkerController : public Behaviour {
 
   float crouchHeightFactor = 0.8f, jumpHeightFactor = 2;  ///< of `heightOffset`
   float jumpDuration = 1;                                 ///< seconds
-  CascadedGainController jumpGains{12, 7, 14, 60}, normalGains{8, 4, 14, 25};
+  CascadedGainController jumpGains{12, 7, 14, 60}, normalGains{8, 4, 14, 60};  ///< it also lands
   bool autoForward = false;  ///< walks without a key
 
   Vector3 GroundNormal() const { return groundNormal_; }

@@ -61,13 +61,14 @@ TEST_F(MotionScene, KeysMoveAWalker) {
   EXPECT_GT(body.Position().z - strolled, 11);
   Hold(KeyCode::Space, 2);  // until nothing moves any more
   EXPECT_LT(body.Position().y, 1.25f);
-  float highest = 0;
-  for (int i = 0; i < 60; ++i) {
+  float highest = 0, lowest = 2;
+  for (int i = 0; i < 300; ++i) {
     world.Step();
     highest = std::max(highest, body.Position().y);
+    lowest = std::min(lowest, body.Position().y);
   }
   EXPECT_GT(highest, 1.9f);
-  world.Run(4);
+  EXPECT_GT(lowest, 0.55f) << "it lands on its feet";
   EXPECT_TRUE(steering->walkerBody->GetComponent<WalkerFall>()->IsUp());
   EXPECT_NEAR(body.Position().y, 1.35f, 0.05f);
 
