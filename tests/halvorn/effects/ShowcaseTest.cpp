@@ -5,6 +5,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/input/InputEvents.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
@@ -90,17 +91,19 @@ TEST(AnimatedBeamEffect, ReachesItsMarkFromTheFirstMomentOfEachUse) {
 }
 
 TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {
-  World world;
-  for (const float yaw : {0.f, 90.f}) {
+  const auto spin = [](float yaw) {  // square metres a second, on average
+    World world;
+    InputEvents::Press(KeyCode::Mouse0);  // it lasts while that is held
     const Quaternion turn = Quaternion::Euler(0, yaw, 0);
     const auto sparks = world.Spawn("effects/whirl", {}, turn)->GetComponent<ParticleSystem>();
     world.Run(1);
-    Vector3 spin;
+    Vector3 sum;
     for (const Particle& spark : sparks->Particles())
-      spin += Vector3::Cross(Vector3::ProjectOnPlane(spark.position, turn * Vector3::Forward),
-                             spark.velocity);
-    EXPECT_LT(Vector3::Angle(spin, turn * Vector3::Forward), 15) << yaw;
-  }
+      sum += Vector3::Cross(spark.position, spark.velocity);
+    return Vector3::Dot(sum, turn * Vector3::Forward) / static_cast<float>(sparks->particleCount());
+  };
+  EXPECT_GT(spin(0), 5);
+  EXPECT_NEAR(spin(90), spin(0), 1);
 }
 
 TEST(ImpactProjectile, ShowsNothingThatItsPrefabHides) {
