@@ -30,8 +30,9 @@ void TimedPopupPanel::SetTitle(std::string title) { titleText->text = std::move(
 void TimedPopupPanel::SetCount(int target, int start) {
   target_ = target;
   isCounting_ = true;
+  if (start == 0) return ResetCount();
   shown_ = start;
-  if (start != 0) UpdateValueText(false);
+  UpdateValueText(false);
 }
 
 void TimedPopupPanel::SetCountNow(int value) {
