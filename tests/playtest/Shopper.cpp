@@ -38,8 +38,9 @@ static bool HasPlaceFor(const ContentDefinition& item) {
 }
 
 /// The cheapest new thing. When all is his, what he can take along: first all that works by itself,
-/// then what has served him best. What the next kit takes he leaves alone, or half of his coins
-/// while it is too dear; unless the thing is cheaper.
+/// then what has served him best; but only at the start of a run, since it ends with that. What the
+/// next kit takes he leaves alone, or half of his coins while it is too dear; unless the thing is
+/// cheaper.
 Ref<ContentDefinition> Shopper::FindWish() const {
   const auto pools = ItemPoolManager::Instance();
   const auto thing = pools->FindCheapestOffer();
@@ -47,6 +48,7 @@ Ref<ContentDefinition> Shopper::FindWish() const {
   const bool saves = kit && (!thing || kit->valueA < thing->unlockPrice);
   const int most = !saves ? Coins() : kit->valueA <= Coins() ? Coins() - kit->valueA : Coins() / 2;
   if (thing) return thing->unlockPrice <= most ? thing : nullptr;
+  if (SaveManager::Run().floor > 1) return nullptr;
   std::vector<Ref<ContentDefinition>> things;
   std::ranges::copy_if(pools->pool, std::back_inserter(things), [&](const auto& item) {
     return !ItemPoolManager::IsLocked(item) && !SaveManager::Run().HasEntryFor(item) &&
