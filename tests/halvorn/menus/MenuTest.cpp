@@ -15,6 +15,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/services/Console.h"
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
@@ -427,6 +428,16 @@ TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
   Press(KeyCode::S);
   EXPECT_NE(Selected(), left);
   EXPECT_NE(Selected(), "");
+}
+
+TEST_F(Menu, WhatOneTypesIntoTheConsoleMovesNoPage) {
+  Choose("Extras");
+  const auto page = MenuPage::CurrentPage();
+  const std::string chosen = Selected();
+  Console::Instance()->SetOpen(true);
+  for (const KeyCode key : {KeyCode::S, KeyCode::Return, KeyCode::Escape}) Press(key);
+  EXPECT_EQ(MenuPage::CurrentPage(), page);
+  EXPECT_EQ(Selected(), chosen);
 }
 
 TEST_F(Menu, KeepsTheSizeWhenNoScreenHasTheNewOne) {
