@@ -96,7 +96,7 @@ void PlayerCharacter::RerollStands() {
 void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
   characterDefinition = character;
   damageHandler->maxHealth = character->hitPoints;
-  damageHandler->HealToFull();
+  damageHandler->health = damageHandler->maxHealth;  // nothing that has happened in the run
   motor->speedScale = character->speedMultiplier;
 }
 

@@ -475,7 +475,12 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   world.Spawn("props/coins", Player().transform->Position());
   world.Run(0.5f);
   EXPECT_GT(SaveManager::Instance()->profile.currency, 5);
+  const auto healthSamples = [] {
+    return SaveManager::CurrentRun()->statistics.healthSamples.size();
+  };
+  const auto samples = healthSamples();
   CloseWindow();  // its machines go too, but that is no victory
+  EXPECT_EQ(healthSamples(), samples) << "nobody has healed him";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EnterLevel();
   EXPECT_EQ(SaveManager::Instance()->profile.currency, 5) << "its coins lie there again";
