@@ -314,6 +314,14 @@ TEST_F(WayToFire, CutsAllThatStandsThere) {
   for (const auto& crate : crates) EXPECT_EQ(crate->health, 4);
 }
 
+TEST_F(WayToFire, SweepsARoomWithAFan) {
+  Take("weapons/lyrebird");
+  const Ref<DamageableBody> crates[] = {Target({-1.3f, 1.4f, 6}), Target({1.3f, 1.4f, 6})};
+  Aim({0, 1.4f, 10});
+  Fire(1.5f);
+  for (const auto& crate : crates) EXPECT_LT(crate->health, crate->maxHealth);
+}
+
 TEST_F(WayToFire, FliesOnWhereSomethingStoodAMomentAgo) {
   Take("weapons/spider");
   const auto near = Box({0, 4, 14}, {4, 8, 0.1f});
