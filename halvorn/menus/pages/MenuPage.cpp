@@ -193,8 +193,7 @@ void MenuPage::Submit() {
 
 void MenuPage::HandleInput() {
   const auto form = FeedbackForm::Instance();
-  if ((form && form->IsShown()) || InputManager::IsConsoleOpen()) return;
-  if (inputDisabled || justOpened_ || !IsCurrent()) return;
+  if ((form && form->IsShown()) || inputDisabled || justOpened_ || !IsCurrent()) return;
   using enum InputActionId;
   if (verticalNavigation) {
     if (InputManager::GetStep(NavigateUp)) SelectPrevious();
@@ -253,8 +252,7 @@ void MenuPage::LateUpdate() {
     const bool joystick = InputManager::IsUsingJoystick();
     if (showCursor && Cursor::IsLocked() && !joystick) InputManager::UpdateCursorLock(false);
     if (!Cursor::IsLocked() && joystick) InputManager::UpdateCursorLock(true);
-    const bool isHeard = backWithCancel && !justOpened_ && !InputManager::IsConsoleOpen();
-    if (isHeard && InputManager::GetButtonDown(InputActionId::Back)) Back();
+    if (backWithCancel && !justOpened_ && InputManager::GetButtonDown(InputActionId::Back)) Back();
   }
   justOpened_ = false;
 }

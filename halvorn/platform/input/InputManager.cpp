@@ -134,7 +134,7 @@ void InputManager::BlockInputFor(float seconds) {
 }
 
 bool InputManager::ReadButton(InputActionId action, const Question& question) const {
-  if (blockedUntil_ > Time::unscaledTime) return false;
+  if (blockedUntil_ > Time::unscaledTime || IsConsoleOpen()) return false;
   if (action == pointerAction_ && question.pointer(pointerDown_, pointerFrame_ == Time::frameCount))
     return true;
   const auto index = static_cast<std::size_t>(action);
