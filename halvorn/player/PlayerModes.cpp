@@ -23,6 +23,7 @@
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 
@@ -96,7 +97,9 @@ void PlayerCharacter::RerollStands() {
 void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
   characterDefinition = character;
   damageHandler->maxHealth = character->hitPoints;
-  damageHandler->health = damageHandler->maxHealth;  // nothing that has happened in the run
+  damageHandler->health = damageHandler->maxHealth;
+  RunStatistics* run = RunInventory::CurrentStatistics();
+  if (run && run->healthSamples.empty()) run->AddSample(damageHandler->health);  // its line begins
   motor->speedScale = character->speedMultiplier;
 }
 

@@ -547,6 +547,7 @@ TEST_F(LeftRoad, UnlocksNothingByATrial) {
   SceneManager::LoadSceneNow("great/duel");
   world.Run(1);
   EXPECT_GT(RunInventory::CurrentStatistics()->elapsed, 0) << "else its end draws no lines";
+  EXPECT_FALSE(RunInventory::CurrentStatistics()->healthSamples.empty());
   const auto machines = EnemyBase::LiveEnemies();
   for (EnemyBase& machine : Alive(machines)) machine.Die();
   world.Run(1);
