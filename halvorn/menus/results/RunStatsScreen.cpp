@@ -30,9 +30,9 @@
 namespace halvorn {
 
 DESCRIBE(RunStatsScreen,
-         FIELDS(contentRoot, eventGraph, healthGraph, endText, counterText, timeText, seedText,
-                floorArcs, wonColour, lostColour, unlocked, nextText, wayOn, pages, pageFadeTime,
-                pageHoldTime, openDelay),
+         FIELDS(contentRoot, eventGraph, healthGraph, title, endText, counterText, timeText,
+                seedText, floorArcs, wonColour, lostColour, unlocked, nextText, wayOn, pages,
+                pageFadeTime, pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
 constexpr float kDimmedPage = 0.3f;
@@ -61,10 +61,13 @@ void RunStatsScreen::Open() {
   MenuScreenSet::EffectsOn();
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmedPage);
   CountLoss();
+  const bool isAlone = PopupRequestQueue::Exists();  // a run may wait, which is not over
+  title->text = Localizer::Translate(isAlone ? "It is over" : "The run is over");
   unlocked->Show();
   nextText->text = DescribeNextRun();
-  unlocked->gameObject->SetActive(!unlocked->IsEmpty() || !nextText->text.empty());
-  wayOn->text = Localizer::Translate(PopupRequestQueue::Exists() ? "To the menu" : "Again");
+  const bool hasNews = !unlocked->IsEmpty() || !nextText->text.empty();
+  unlocked->gameObject->SetActive(hasNews && !isAlone);
+  wayOn->text = Localizer::Translate(isAlone ? "To the menu" : "Again");
 }
 
 void RunStatsScreen::Fill() {

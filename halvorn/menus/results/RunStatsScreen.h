@@ -24,7 +24,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   Ref<GameObject> contentRoot;           ///< shown while it is open
   Ref<WorldToScreenMapper> eventGraph;   ///< drawn with the last two pages
   Ref<WorldToScreenMapper> healthGraph;  ///< drawn with the last page
-  Ref<Label> endText;                    ///< who ended the run, and where
+  Ref<Label> title;
+  Ref<Label> endText;  ///< who ended the run, and where
   Ref<Label> counterText, timeText, seedText;
   std::vector<Ref<Image>> floorArcs;  ///< one for each floor of a segment, lit as far as he came
   Color wonColour, lostColour;

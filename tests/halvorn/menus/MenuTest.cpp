@@ -35,6 +35,7 @@
 #include "halvorn/menus/pages/ProfileSlotPage.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
+#include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/FileStorage.h"
@@ -471,6 +472,8 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   lost->Open();
   EXPECT_EQ(lost->endText->text, "It ended on floor 2");
   EXPECT_EQ(lost->wayOn->text, "To the menu");
+  EXPECT_EQ(lost->title->text, "It is over") << "but the run waits";
+  EXPECT_FALSE(lost->unlocked->gameObject->activeSelf());
   lost->Close();
   PauseController::Instance()->SlowTime(lost, 1);
   world.Run(1);
