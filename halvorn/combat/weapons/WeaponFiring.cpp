@@ -54,10 +54,11 @@ bool WeaponController::TryFire(bool followUp) {
     return true;
   }
   if (!TakeNextModel()) return false;
-  if (IsDry(*weapon))
+  if (IsDry(*weapon)) {
     Click(*weapon);
-  else
-    Fire(*weapon);
+    return false;
+  }
+  Fire(*weapon);
   return true;
 }
 

@@ -359,17 +359,21 @@ TEST_F(WayToFire, SlowsHisLookNoLongerThanHeHoldsIt) {
   EXPECT_EQ(look.x, free.x);
 }
 
-TEST_F(WayToFire, SparklesAsLongAsHeHoldsIt) {
+TEST_F(WayToFire, SparklesAsLongAsItFires) {
   const std::pair<const char*, const char*> sparkling[] = {
       {"weapons/lyrebird", "Sparks"}, {"weapons/hoopoe", "Embers"}, {"weapons/shrike", "Edge"}};
   for (const auto& [weapon, name] : sparkling) {
-    Take(weapon);
+    const auto hand = Take(weapon);
     const auto sparks = GameObject::Find(Text(name, "(Clone)"))->GetComponent<ParticleSystem>();
     EXPECT_EQ(sparks->particleCount(), 0) << weapon;
     Fire(0.5f);
     EXPECT_GT(sparks->particleCount(), 2) << weapon;
     world.Run(0.4f);
     EXPECT_EQ(sparks->particleCount(), 0) << weapon;
+    if (!hand->HeldWeapon()->ShowsAmmo()) continue;
+    hand->SetAmmo(1);
+    Fire(0.7f);
+    EXPECT_EQ(sparks->particleCount(), 0) << weapon << " is dry";
   }
 }
 
