@@ -34,6 +34,7 @@ Routine ScalePulseSequence::Run() {
   co_await Seconds(holdTime);
   co_await ScaleTo(peakScale, restScale, settleTime, TweenUtility::EaseInOutQuad);
   co_await Seconds(waitTime);
+  while (isHeld) co_await NextFrame();
   if (onSettled.IsAlive()) onSettled();
   co_await ScaleTo(restScale, 0, shrinkTime, TweenUtility::EaseOutCubic);
   co_await Seconds(finalWait);

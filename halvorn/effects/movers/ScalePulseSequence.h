@@ -23,6 +23,7 @@ class ScalePulseSequence : public Behaviour {
   float finalWait = 0;  ///< until it is destroyed
 
   Delegate<void()> onSettled;  ///< before it shrinks
+  bool isHeld = false;         ///< it waits longer, for as long as this is set
 
   float TotalCycleTime() const {
     return startDelay + growTime + holdTime + settleTime + waitTime + shrinkTime;

@@ -12,6 +12,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -32,6 +33,12 @@ void PrefabSpawner::Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot,
   transform->SetPosition(spot->transform->Position());
   if (const auto pulse = GetComponent<ScalePulseSequence>())
     pulse->onSettled = Bind<&PrefabSpawner::SpawnModule>(this);
+}
+
+/// A machine would throw whoever stands there onto its head.
+void PrefabSpawner::Update() {
+  const auto pulse = module_ ? GetComponent<ScalePulseSequence>() : nullptr;
+  if (pulse) pulse->isHeld = WorldItem::WouldEnclosePlayer(transform->Position());
 }
 
 void PrefabSpawner::SpawnPrefab() {

@@ -23,6 +23,7 @@ class PrefabSpawner : public Behaviour {
 
  protected:
   void Start() override;
+  void Update() override;
 
  private:
   void SpawnPrefab();

@@ -607,6 +607,21 @@ TEST_F(Machines, AHoopClosesBeforeAMachineAppears) {
   EXPECT_FALSE(arrival);
 }
 
+/// Else it throws him onto its head.
+TEST_F(Machines, AHoopWaitsUntilHeHasSteppedOutOfIt) {
+  const auto spot = world.Create<ActorSpawnPoint>(player->transform->Position());
+  world.Spawn("enemies/arrival")
+      ->GetComponent<PrefabSpawner>()
+      ->Setup(Resources::Load<GameObject>("enemies/blade/blade")->GetComponent<ModuleIdentity>(),
+              spot);
+  const auto blade = [] { return Object::FindObjectOfType<LightBeamHazardProp>(); };
+  world.Run(3);
+  EXPECT_FALSE(blade());
+  player->motor->SetPosition({0, 0.1f, 8});
+  world.Run(0.1f);
+  EXPECT_TRUE(blade());
+}
+
 TEST_F(Machines, ATripwireRaisesTheAlarm) {
   const auto alerts = world.Create<LevelAlertManager>();
   const auto wire = Meet("enemies/wire/wire", {-8, 0, 6});
