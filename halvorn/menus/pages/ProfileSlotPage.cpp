@@ -61,7 +61,7 @@ std::string ProfileSlotPage::Describe(int slot, const SaveData* profile) {
                                        "Profile {0}\n<size=24>Nobody has played here yet</size>"),
                   number);
   std::string run;
-  if (profile->runInProgress)
+  if (profile->HasRunInProgress())
     run = Text(" · ", Format(Localizer::Translate("Floor {0}"), profile->currentRun.floor));
   return Format(Localizer::Translate("Profile summary", kCategory,
                                      "Profile {0}\n<size=24>{1} · {2} · Coins: {3}{4}</size>"),

@@ -29,6 +29,8 @@ struct SaveData {
   bool introductionDone = false;  ///< the player has found his way into a level
   RunRecord currentRun;
 
+  bool HasRunInProgress() const { return runInProgress && !currentRun.runOver; }
+
   /// False when it was known already, as is the next one.
   bool MarkDiscovered(const Object& object);
   bool MarkSeen(std::string_view encounter);

@@ -34,7 +34,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   static const DifficultyLevel* CurrentDifficulty();
   /// Whether he knows the introduction: he has been through it, or asked to go on without.
   static bool KnowsIntroduction();
-  bool HasRunInProgress() const { return profile.runInProgress && !profile.currentRun.runOver; }
+  bool HasRunInProgress() const { return profile.HasRunInProgress(); }
   /// The character of the run; none when there is none of that name.
   Ref<ContentCatalog> FindRunDefinition() const;
 

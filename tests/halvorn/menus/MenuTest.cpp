@@ -363,7 +363,10 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   saves->ReloadOptions();
   EXPECT_EQ(saves->options.saveSlot, 0) << "for the next start";
 
+  EXPECT_THAT(labels().front(), HasSubstr("Floor 1"));
+  saves->profile.currentRun.runOver = true;
   Choose("Profile");
+  EXPECT_THAT(labels().front(), Not(HasSubstr("Floor"))) << "he can't go on there";
   Choose("Anew");
   std::string question;
   for (const auto& label : MenuPage::CurrentPage()->GetComponentsInChildren<Label>())
