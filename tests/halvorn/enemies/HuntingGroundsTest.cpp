@@ -40,7 +40,6 @@ struct HuntingGrounds : testing::TestWithParam<int> {
     world.Create<LookAtDirector>();
     world.Spawn("levels/roster");
     player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
-    player->damageHandler->maxHealth = player->damageHandler->health = 1e9f;
     CheatCommands::roomCullingDisabled = true;
     const auto settings = ContentRollSettings::Instance();
     choice = std::make_unique<ContentRoller>(GetParam(), 5, settings->floorDefinitions.at(4),
@@ -51,6 +50,7 @@ struct HuntingGrounds : testing::TestWithParam<int> {
     for (int frame = 0; frame < 3000 && !level->IsBuilt(); ++frame) world.Step();
     level->gameplayActive = level->timeRunning = level->musicStarted = true;
     for (Room& room : Alive(level->levelRooms)) room.Activate(true);
+    player->damageHandler->maxHealth = player->damageHandler->health = 1e9f;
   }
 };
 
