@@ -6,8 +6,8 @@
 
 namespace engine {
 
-/// The end of a message about a name that nobody knows: `; did you mean "ringTime"?` Empty when none
-/// of the names there are is like it.
+/// The end of a message about a name that nobody knows: `; did you mean "ringTime"?` Empty when
+/// none of the names there are is like it.
 std::string Suggestion(std::string_view unknown, const std::vector<std::string>& names);
 
 }  // namespace engine
