@@ -32,6 +32,7 @@ void AlertStateSwitch::Update() {
   const auto alerts = LevelAlertManager::Instance();
   const bool on = stuns_ <= 0 && !(alerts && alerts->hasKindThreeItems);
   if (isOn_ != on) Switch(on);
+  if (steering && !isOn_) steering->TurnOn();  // the end of a stun would light it up
 }
 
 void AlertStateSwitch::Switch(bool on) {

@@ -1,4 +1,6 @@
+#include "engine/graphics/Renderer.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/ColourHighlightSwitch.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/AreaEffect.h"
@@ -71,12 +73,18 @@ TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
   const auto alerts = world.Create<LevelAlertManager>();
   const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
   const auto beam = wire->GetComponentInChildren<BeamEmitter>();
+  const auto eye = wire->GetComponent<ColourHighlightSwitch>()->renderers[0];
+  const auto colour = [&] { return eye->material()->GetColor("highlightColor"); };
   world.Run(0.2f);
   EXPECT_TRUE(beam->IsOn());
+  const Color lit = colour();
 
   alerts->hasKindThreeItems = true;
   world.Run(0.1f);
   EXPECT_FALSE(beam->IsOn());
+  wire->GetComponent<StunnableBody>()->StunFor(0.1f);
+  world.Run(1);
+  EXPECT_NE(colour(), lit) << "it looks off when that is over, too";
   alerts->hasKindThreeItems = false;
   world.Run(0.1f);
   EXPECT_TRUE(beam->IsOn());
