@@ -18,6 +18,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/world/zones/LaunchPad.h"
 #include "tests/halvorn/level/Walk.h"
 
 using namespace halvorn;
@@ -86,6 +87,19 @@ void ExpectNoTraps(const Walk& walk, Vector3 start) {
     fallen.emplace_back(place);
     EXPECT_TRUE(Walk(place, kHeight, &start).Reaches(start))
         << "no way out of " << place.x << " " << place.y << " " << place.z;
+  }
+}
+
+/// Launch pads throw over what stands there, not against it.
+void ExpectFreeFlights(const Room& room) {
+  constexpr float kBody = 0.5f;  // metres
+  for (const Ref<LaunchPad> pad : room.GetComponentsInChildren<LaunchPad>(true)) {
+    pad->RebuildPreview();
+    const std::vector<Vector3>& way = pad->PreviewPoints();
+    for (std::size_t i = 1; i < way.size() * 2 / 3; ++i)
+      EXPECT_FALSE(Physics::CheckSphere(way[i] + Vector3::Up, kBody, kSolidLayers))
+          << "a launch pad throws against something at " << way[i].x << " " << way[i].y << " "
+          << way[i].z;
   }
 }
 
@@ -174,6 +188,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
           << "a dart would begin in something at " << at.x << " " << at.y << " " << at.z;
     }
     ExpectSpots<MountSpawnPoint>(room);
+    ExpectFreeFlights(room);
     Object::DestroyImmediate(object);
   }
 }
