@@ -76,6 +76,24 @@ TEST_F(HeldWeapon, FollowsWhatItThrows) {
   EXPECT_GT(farthest, 0.11f);
 }
 
+/// A blade that leaves it looks as if it were thrown away.
+TEST_F(HeldWeapon, StaysInTheHandAsItStrikes) {
+  for (const char* weapon : {"weapons/ibis", "weapons/shrike"})
+    for (const float pace : {1.f, 0.3f}) {
+      slot->Equip(Resources::Load<WeaponItem>(weapon));
+      world.Run(2);
+      home = Place();
+      Time::timeScale = pace;
+      InputEvents::SetAction("Fire1");
+      const float reach = SwingWithin(0.6f / pace);
+      InputEvents::SetAction("Fire1", 0);
+      Time::timeScale = 1;
+      EXPECT_GT(reach, 0.15f) << weapon << " at " << pace;
+      EXPECT_LT(reach, 0.55f) << weapon << " at " << pace;
+      world.Run(1);
+    }
+}
+
 /// Or he would think that he still hurts somebody.
 TEST_F(HeldWeapon, KicksNoMoreOnceItIsDry) {
   for (const char* weapon : {"weapons/hoopoe", "weapons/lyrebird"}) {
