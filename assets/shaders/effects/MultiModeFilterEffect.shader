@@ -45,18 +45,27 @@ void main() {
   result = vec4(mix(color * flatTone / most, color, tones.y), 1);
 }
 
-// Along the shapes, never across them.
+// Dabs of paint, each of the calmest of four corners around: so they end where a shape does.
 #pass brush
 void main() {
   vec2 pixel = mainTextureTexel.xy * fineness;
-  vec2 off = pixel * 2;
-  float across = BrightnessOf(PictureAt(uv + vec2(off.x, 0)) - PictureAt(uv - vec2(off.x, 0)));
-  float up = BrightnessOf(PictureAt(uv + vec2(0, off.y)) - PictureAt(uv - vec2(0, off.y)));
-  float bristle = Hash(floor(gl_FragCoord.xy / (3 * fineness))) * 2 - 1;
-  vec2 way = normalize(vec2(-up, across) + vec2(0.02, 0.03 + 0.02 * bristle)) * pixel;
-  vec3 sum = vec3(0);
-  for (int i = -4; i <= 4; ++i) sum += PictureAt(uv + way * (i * 2 + bristle * 3));
-  result = vec4(sum / 9, 1);
+  vec3 calmest = vec3(0);
+  float least = 1e9;
+  for (int corner = 0; corner < 4; ++corner) {
+    vec2 way = vec2(corner % 2, corner / 2) * 2 - 1;
+    vec3 sum = vec3(0), squares = vec3(0);
+    for (int i = 0; i < 9; ++i) {
+      vec3 color = PictureAt(uv + way * (vec2(i % 3, i / 3) * 2 + 0.5) * pixel);
+      sum += color / 9;
+      squares += color * color / 9;
+    }
+    float unrest = dot(squares - sum * sum, vec3(1));
+    if (unrest >= least) continue;
+    least = unrest;
+    calmest = sum;
+  }
+  vec3 own = OwnPixel();  // a small light is no dab, but mustn't be lost
+  result = vec4(mix(calmest, own, smoothstep(0.3, 0.6, distance(own, calmest))), 1);
 }
 
 #pass silver
