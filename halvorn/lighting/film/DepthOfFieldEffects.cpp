@@ -48,6 +48,11 @@ void LensEffect::SetLens(Material& material, const Lens& lens, float blurSize) {
   material.SetFloat("size", blurSize);
 }
 
+float LensEffect::LightOfEach(const RenderTexture& picture, int divisor) {
+  const float usual = kUsualHeight / static_cast<float>(divisor * picture.height());
+  return usual * usual;
+}
+
 void LensEffect::SpreadNear(Ref<RenderTexture> source, Ref<RenderTexture> near, Material& material,
                             float reach) {
   material.SetFloat("widens", reach > 0 ? 1 : 0);
@@ -96,8 +101,9 @@ void BokehDepthOfFieldEffect::TakePoints(Ref<RenderTexture> half, Material& mate
   pointBuffer_->SetCounterValue(0);
   material.SetBuffer("points", pointBuffer_);
   material.SetTexture("softTexture", around);
-  material.SetVector("pointLimits", {bokehParamX, bokehParamY,
-                                     Mathf::Clamp(bokehParamZ, 0.005f, 4.0f), bokehFactor});
+  material.SetVector("pointLimits",
+                     {bokehParamX, bokehParamY, Mathf::Clamp(bokehParamZ, 0.005f, 4.0f),
+                      bokehFactor * LightOfEach(*half, 2)});
   Graphics::Blit(half, rest, &material, FocusPass::kTakePoints);
   Graphics::Blit(rest, half);
 }
@@ -179,8 +185,9 @@ void QuadBokehDepthOfFieldEffect::AddSprites(Ref<RenderTexture> picture, int div
       bokehTexture ? bokehTexture : Resources::Load<Texture2D>("film/disc");
   material.SetTexture("spotTexture", sprite);
   material.SetTexture("softTexture", picture);
-  material.SetVector("sprites", {bokehContrastLimit, bokehBrightnessLimit,
-                                 bokehSize * maxSpread * 2 / 512, bokehStrength});
+  material.SetVector("sprites",
+                     {bokehContrastLimit, bokehBrightnessLimit, bokehSize * maxSpread * 2 / 512,
+                      bokehStrength * LightOfEach(*picture, 4)});
   const Scratch spots(*picture);  // what they are made from must not change meanwhile
   Graphics::Blit(picture, spots);
   Graphics::SetRenderTarget(spots);

@@ -25,6 +25,9 @@ class LensEffect : public ImageEffectBase {
   /// picture.
   static void SpreadNear(Ref<RenderTexture> source, Ref<RenderTexture> near, Material& material,
                          float reach);
+  /// What one of its lights counts, as a larger picture has more of them: 1 for such a part of a
+  /// picture of the usual height.
+  static float LightOfEach(const RenderTexture& picture, int divisor);
 
   TYPE(LensEffect, ImageEffectBase)
 };

@@ -142,7 +142,7 @@ const Row kRows[] = {
      R"({ "focusDistance": 40, "blurForeground": true, "aperture": 1, "maxBlurSize": 20 })", Edges,
      -1},
     {"BokehDepthOfFieldEffect",
-     R"({ "focusDistance": 1, "blurMode": "Spots", "bokehParamZ": 0.1, "bokehFactor": 1 })",
+     R"({ "focusDistance": 1, "blurMode": "Spots", "bokehParamZ": 0.1, "bokehFactor": 0.01 })",
      Brightness, 1},
     {"QuadBokehDepthOfFieldEffect", R"({ "focusDistance": 1, "maxSpread": 9 })", Edges, -1},
     {"GlobalFogEffect", R"({ "distanceFog": false, "fogHeight": 5, "heightDensity": 90 })", Edges,
@@ -188,7 +188,9 @@ TEST_F(Film, AreAsStrongInALargeWindow) {
            {"VignetteAberrationEffect", R"({ "vignetteStrength": 0 })"},
            {"LocalContrastEffect", R"({ "intensity": 1 })"},
            {"EdgeDetectionEffect", R"({ "edgeMode": 2 })"},
-           {"MultiModeFilterEffect", R"({ "variant": "Anisotropic" })"},
+           {"MultiModeFilterEffect", R"({ "variant": "TwoPass" })"},
+           {"BokehDepthOfFieldEffect",
+            R"({ "focusDistance": 1, "blurMode": "Spots", "bokehParamZ": 0.1 })"},
            {"CameraMotionBlurEffect", R"({ "preview": true, "mode": "VelocityBlur" })"}}) {
     const float usual = strength(row, 720);
     EXPECT_GT(usual, 0.05f) << row.effect;
