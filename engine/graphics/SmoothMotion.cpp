@@ -56,6 +56,7 @@ void SmoothMotion::OnDisable() { std::erase(all, this); }
 void SmoothMotion::Remember() {
   position_ = transform->Position();
   rotation_ = transform->Rotation();
+  localRotation_ = transform->LocalRotation();
 }
 
 Matrix4x4 SmoothMotion::Back() const {
@@ -63,10 +64,26 @@ Matrix4x4 SmoothMotion::Back() const {
   const Quaternion rotation = transform->Rotation();
   const bool stands = position == position_ && rotation == rotation_;
   if (isNew_ || stands || !enabled()) return Matrix4x4::Identity;
+  if (turnsOnly) return BackOnCarrier();
   const Matrix4x4 seen =
-      Matrix4x4::TRS(turnsOnly ? position : Vector3::Lerp(position_, position, Time::stepProgress),
+      Matrix4x4::TRS(Vector3::Lerp(position_, position, Time::stepProgress),
                      Quaternion::Slerp(rotation_, rotation, Time::stepProgress), Vector3::One);
   return seen * Matrix4x4::TRS(position, rotation, Vector3::One).Inverse();
+}
+
+/// What carries it may hang on something that glides, too.
+Matrix4x4 SmoothMotion::BackOnCarrier() const {
+  const auto parent = transform->Parent();
+  const auto mover = parent ? parent->GetComponentInParent<SmoothMotion>() : nullptr;
+  const Quaternion now = transform->LocalRotation();
+  const Quaternion turn =
+      Quaternion::Slerp(localRotation_, now, Time::stepProgress) * Quaternion::Inverse(now);
+  const Quaternion on = parent ? parent->Rotation() : Quaternion::Identity;
+  const Vector3 middle = transform->Position();
+  const Matrix4x4 back =
+      Matrix4x4::TRS(middle, on * turn * Quaternion::Inverse(on), Vector3::One) *
+      Matrix4x4::TRS(-middle, Quaternion::Identity, Vector3::One);
+  return mover ? mover->Back() * back : back;
 }
 
 Vector3 SmoothMotion::SeenPlace(const Transform& what, Vector3 point) {

@@ -32,9 +32,10 @@ class SmoothMotion : public Behaviour {
 
  private:
   void Remember();
+  Matrix4x4 BackOnCarrier() const;
 
   Vector3 position_;  ///< before the last step
-  Quaternion rotation_;
+  Quaternion rotation_, localRotation_;
   bool isNew_ = true;  ///< or back from a pool, and may be put elsewhere before it is first seen
   bool isCarried_ = false;  ///< by another
 

@@ -736,6 +736,41 @@ TEST(SmoothMotion, GlidesAlsoOnWhatTurnsInSteps) {
   }
 }
 
+struct Riser : Behaviour {
+  void FixedUpdate() override { transform->Translate({0, 0.02f, 0}); }
+  TYPE(Riser, Behaviour)
+};
+DESCRIBE(Riser)
+
+struct Spinner : Behaviour {
+  void Update() override { transform->Rotate({0, 300 * Time::deltaTime, 0}); }
+  TYPE(Spinner, Behaviour)
+};
+DESCRIBE(Spinner)
+
+/// Or it would be ahead and behind by turns.
+TEST(SmoothMotion, KeepsUpWithWhatTurnsInFramesOnWhatMovesInSteps) {
+  World world;
+  const auto lift = world.Create("Lift");
+  lift->AddComponent<Riser>();
+  lift->AddComponent<SmoothMotion>();
+  const auto wheel = world.Create("Wheel");
+  wheel->AddComponent<Spinner>();
+  wheel->transform->SetParent(lift->transform);
+  const auto lamp = world.Create("Lamp", {1, 0, 0});
+  lamp->transform->SetParent(wheel->transform);
+  lamp->AddComponent<SmoothMotion>()->turnsOnly = true;
+  const auto seen = lamp->AddComponent<MeshRenderer>();
+  world.Run(0.1f);
+  for (int frame = 0; frame < 40; ++frame) {
+    const Vector3 before = seen->DrawnMatrix().Position();
+    world.Step(0.005f);
+    const Vector3 step = seen->DrawnMatrix().Position() - before;
+    EXPECT_NEAR(step.y, 0.005f, 0.0005f);
+    EXPECT_NEAR(Vector2(step.x, step.z).Magnitude(), 0.0262f, 0.0005f);
+  }
+}
+
 TEST(Texture, PacksOthersSideBySide) {
   World world;
   std::vector<Ref<Texture2D>> sources;
