@@ -10,7 +10,6 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
@@ -242,11 +241,9 @@ void PlayerCharacter::ForceWeaponsOn() {
   ShowWeapons(true);
 }
 
-/// Lets what they sound like come to its end.
+/// Those that last come to their end.
 void PlayerCharacter::PostItemSounds() {
-  for (const auto& slot : GetOwnSequence())
-    if (const std::string& event = slot->HeldWeapon()->releaseSoundEvent; !event.empty())
-      SoundEventManager::PostEvent(event, gameObject);
+  for (const auto& slot : GetOwnSequence()) slot->EndSound();
 }
 
 void PlayerCharacter::ReleaseTriggers() {

@@ -106,6 +106,7 @@ class WeaponController : public Behaviour {
   void HoldTrigger();  ///< in each frame
   void ReleaseTrigger();
   void DropTrigger();  ///< his hand is needed elsewhere: what he holds back doesn't fly
+  void EndSound();     ///< of all that lasts as long as it fires
 
   void AddFiredListener(Delegate<void()> callback) { fired_.Add(callback); }
   /// When it has rested after a volley.
@@ -174,6 +175,7 @@ class WeaponController : public Behaviour {
   void ReadClick();
   void Interrupt(const WeaponItem& weapon);
   void StopHoldSound();
+  void HideFiringObject();
   void Rumble(const WeaponItem& weapon) const;
   void BeginFiring();
   void EndFiring();

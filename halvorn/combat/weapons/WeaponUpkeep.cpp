@@ -65,10 +65,7 @@ void WeaponController::Update() {
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
   // After the button: who has pulled again meanwhile goes on with it.
-  if (weapon && IsModelVisible() && Time::time > firingObjectHideTime_) {
-    firingObject_->SetActive(false);
-    SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
-  }
+  if (Time::time > firingObjectHideTime_) HideFiringObject();
   if (isPlayer_) WarnOfOwnBlast();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
       (nextFireTime > Time::time || hudPanel->GetLinkedValue() < 1))
@@ -205,6 +202,18 @@ void WeaponController::Interrupt(const WeaponItem& weapon) {
 void WeaponController::StopHoldSound() {
   if (std::exchange(holdSoundPlaying_, false))
     SoundEventManager::PostEvent(HeldWeapon()->releaseSoundEvent, gameObject);
+}
+
+void WeaponController::HideFiringObject() {
+  const auto weapon = HeldWeapon();
+  if (!weapon || !IsModelVisible()) return;
+  firingObject_->SetActive(false);
+  SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
+}
+
+void WeaponController::EndSound() {
+  StopHoldSound();
+  HideFiringObject();
 }
 
 /// The side of the controller on which the weapon is held.

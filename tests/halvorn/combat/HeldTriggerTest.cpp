@@ -1,7 +1,9 @@
+#include "engine/audio/SoundEngine.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
@@ -118,6 +120,22 @@ TEST_F(HeldTrigger, RaisesNoWeaponWhileHisHandsAreNeeded) {
     world.Run(0.5f);
     EXPECT_EQ(WeaponsSeen(), 2);
   }
+}
+
+TEST_F(HeldTrigger, IsHeardToEndOnlyWhatHasBegun) {
+  world.Create<SoundEventManager>();
+  Take("weapons/peacock");
+  SoundCapture sounds;
+  for (const bool isOpen : {false, true}) {
+    InputEvents::SetAction("Fire1", isOpen);
+    world.Run(0.3f);
+    player->DisableWeapons();
+    world.Run(0.5f);
+    InputEvents::SetAction("Fire1", 0);
+    player->EnableWeapons();
+    world.Run(0.5f);
+  }
+  EXPECT_EQ(sounds.Events(), (std::vector<std::string>{"Peacock_Opens", "Peacock_Closes"}));
 }
 
 TEST_F(HeldTrigger, LeavesNoShotsForLater) {
