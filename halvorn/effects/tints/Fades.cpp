@@ -79,8 +79,7 @@ void DelayedFade::Apply(float progress) {
     block.SetFloat("emission", shine_[i] * (1 - dark));
     fading_[i]->SetPropertyBlock(block);
   }
-  if (fadeLight && fadeLight->isActiveAndEnabled())
-    fadeLight->color = Color::Lerp(lightStartColour_, Color::Black, dark);
+  if (fadeLight) fadeLight->color = Color::Lerp(lightStartColour_, Color::Black, dark);
 }
 
 }  // namespace halvorn

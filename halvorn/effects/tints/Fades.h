@@ -42,7 +42,7 @@ class ScaleColourFade : public Behaviour {
   TYPE(ScaleColourFade, Behaviour)
 };
 
-/// Lets surfaces and a lamp go out after a while.
+/// Lets surfaces and a lamp go out after a while, whenever they appear.
 class DelayedFade : public Behaviour {
  public:
   float delay = 1, duration = 0.3f;  ///< seconds
@@ -52,6 +52,7 @@ class DelayedFade : public Behaviour {
   void Restart();  ///< they shine as before
 
  protected:
+  void OnEnable() override { Restart(); }
   void Update() override;
 
  private:

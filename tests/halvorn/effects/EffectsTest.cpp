@@ -8,6 +8,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "halvorn/effects/movers/CloneRing.h"
 #include "halvorn/effects/movers/CurveTween.h"
+#include "halvorn/effects/tints/Fades.h"
 #include "halvorn/effects/tints/LineMotion.h"
 #include "halvorn/effects/triggers/AudioCooldownTrigger.h"
 #include "halvorn/lighting/lamps/LightIntensityFade.h"
@@ -117,6 +118,20 @@ TEST(LightIntensityFade, FadesAfterItsDelay) {
   EXPECT_TRUE(light);
   world.Step(0.25f);
   EXPECT_FALSE(light);
+}
+
+TEST(DelayedFade, GoesOutWheneverItAppears) {
+  World world;
+  const auto lamp = world.Create<Light>();
+  lamp->gameObject->AddComponent<DelayedFade>()->fadeLight = lamp;
+  for (int use = 0; use < 2; ++use) {
+    lamp->gameObject->SetActive(true);
+    world.Run(0.9f);
+    EXPECT_EQ(lamp->color, Color::White) << use;
+    world.Run(0.5f);
+    EXPECT_EQ(lamp->color, Color::Black) << use;
+    lamp->gameObject->SetActive(false);
+  }
 }
 
 TEST(AudioCooldownTrigger, StaysSilentForAWhile) {
