@@ -136,9 +136,11 @@ std::string DamageTotalDefinition::Description() const {
   return DescriptionFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
 }
 
+/// What he loses goes by the steps in which he reads his health, or the two would disagree.
 std::string DamageTotalDefinition::Progress(const RunModifier& goal) const {
-  return Of(TextFormat::ShownHealth(goal.total),
-            TextFormat::ShownHealth(static_cast<float>(threshold)));
+  constexpr float kStep = 0.5f;  // hit points
+  const float total = failOverTotal ? std::ceil(goal.total / kStep) * kStep : goal.total;
+  return Of(TextFormat::ShownHealth(total), TextFormat::ShownHealth(static_cast<float>(threshold)));
 }
 
 void DamageTotalDefinition::OnDamageTaken(RunModifier& goal, float amount) const {

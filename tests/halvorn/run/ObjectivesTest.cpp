@@ -273,6 +273,17 @@ TEST(Objectives, AreMetAndFailedByWhatThePlayerDoes) {
   }
 }
 
+TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
+  Objective level;
+  level.choice.modifiers = {level.Set("unhurt")};
+  PlayerCharacter::LevelStarted.Raise();
+  const auto health = PlayerCharacter::Instance()->damageHandler;
+  health->ApplyDamage({.amount = 1.2f});
+  EXPECT_EQ(health->SeenHealth(), 8.5f);
+  const RunModifier& objective = level.choice.modifiers[0];
+  EXPECT_EQ(objective.definition->Progress(objective), "15 / 70");
+}
+
 TEST(Objectives, PayTheBaseForATimeLimit) {
   World world;
   auto floor = Object::Instantiate(Resources::Load<FloorDefinition>("levels/floor-1"));
