@@ -40,11 +40,9 @@ void ExpectSpots(const Room& room, const Walk* walk = nullptr) {
   }
 }
 
-/// Machines wait in the air where one can get at them: each node sees a place where one stands, or
-/// leads to one that does.
-void ExpectNodesWithinReach(const Room& room, std::vector<Vector3> seen) {
-  constexpr float kEyes = 1.6f, kWayOn = 50;  // metres
-  for (Vector3& place : seen) place += Vector3::Up * kEyes;
+/// The nodes to which no node leads that is seen from one of these places.
+std::vector<Vector3> NodesOutOfReach(const Room& room, std::vector<Vector3> seen) {
+  constexpr float kWayOn = 50;  // metres
   std::vector<Vector3> left;
   for (const Ref<NavNode> node : room.GetComponentsInChildren<NavNode>())
     left.push_back(node->transform->Position());
@@ -60,8 +58,18 @@ void ExpectNodesWithinReach(const Room& room, std::vector<Vector3> seen) {
     seen.insert(seen.end(), rest, left.end());
     left.erase(rest, left.end());
   }
-  for (const Vector3 node : left)
+  return left;
+}
+
+/// Machines wait in the air where one can get at them, and come from there to wherever he is.
+void ExpectNodesWithinReach(const Room& room, std::vector<Vector3> places) {
+  constexpr float kEyes = 1.6f;  // metres
+  for (Vector3& place : places) place += Vector3::Up * kEyes;
+  for (const Vector3 node : NodesOutOfReach(room, places))
     ADD_FAILURE() << "nobody gets at a dart at " << node.x << " " << node.y << " " << node.z;
+  const Vector3 first = room.GetComponentInChildren<NavNode>()->transform->Position();
+  for (const Vector3 node : NodesOutOfReach(room, {first}))
+    ADD_FAILURE() << "a dart stays away from " << node.x << " " << node.y << " " << node.z;
 }
 
 /// As light as a dart, and as fast.
