@@ -1,5 +1,8 @@
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -130,6 +133,8 @@ void ContactZoneDriver::Activate(Ref<WeaponController> controller) {
   if (!zone || !weapon) return;
   firstEnd_ = Time::time + weapon->contactZoneDuration;
   endTime_ = weapon->continuousContactZone ? -1 : firstEnd_;
+  if (weapon->continuousContactZone && !std::ranges::count(held_, controller))
+    held_.push_back(controller);
   if (active_ && zone->owner == controller) return;
   active_ = true;
   zone->Forget();
@@ -139,12 +144,17 @@ void ContactZoneDriver::Activate(Ref<WeaponController> controller) {
   zone->gameObject->SetActive(true);
 }
 
-void ContactZoneDriver::LetGo() {
-  if (active_) endTime_ = firstEnd_;
+void ContactZoneDriver::LetGo(const WeaponController& controller) {
+  if (std::erase(held_, Ref(&controller)) == 0) return;
+  if (held_.empty())
+    endTime_ = firstEnd_;
+  else
+    zone->owner = held_.back();
 }
 
 void ContactZoneDriver::Deactivate() {
   endTime_ = -1;
+  held_.clear();
   if (!std::exchange(active_, false) || !zone) return;
   zone->owner = {};
   zone->ResetBounce();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <unordered_map>
+#include <vector>
 
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
@@ -56,8 +57,9 @@ class ContactZoneDriver : public Behaviour {
 
   /// On, or on for longer.
   void Activate(Ref<WeaponController> controller);
-  /// Off again, but not before its weapon's time is over: a quick click strikes, too.
-  void LetGo();
+  /// Off again, but not before its weapon's time is over: a quick click strikes, too. It stays on
+  /// for a blade in his other hand.
+  void LetGo(const WeaponController& controller);
   void Deactivate();
   bool IsActive() const { return active_; }
 
@@ -68,8 +70,9 @@ class ContactZoneDriver : public Behaviour {
 
  private:
   bool active_ = false;
-  float endTime_ = -1;  ///< game time; -1 for no end
-  float firstEnd_ = 0;  ///< the same; it lasts at least so long
+  std::vector<Ref<WeaponController>> held_;  ///< out for as long as he holds them
+  float endTime_ = -1;                       ///< game time; -1 for no end
+  float firstEnd_ = 0;                       ///< the same; it lasts at least so long
   Vector3 basePosition_;
 
   TYPE(ContactZoneDriver, Behaviour)

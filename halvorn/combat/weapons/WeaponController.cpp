@@ -81,7 +81,7 @@ void WeaponController::Equip(Ref<ContentDefinition> item, float amount) {
 void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
   if (const auto last = HeldWeapon()) Interrupt(*last);
-  if (contactZone_) contactZone_->Deactivate();
+  if (contactZone_ && contactZone_->zone->owner == Ref(this)) contactZone_->Deactivate();
   detonatable_ = {};
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();

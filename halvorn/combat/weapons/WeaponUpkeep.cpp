@@ -192,7 +192,7 @@ void WeaponController::Interrupt(const WeaponItem& weapon) {
   lastKickTime_ = -1;
   if (weapon.fireOnRelease) DrawBack(weaponRig, false);
   StopHoldSound();
-  if (weapon.continuousContactZone && contactZone_) contactZone_->LetGo();
+  if (weapon.continuousContactZone && contactZone_) contactZone_->LetGo(*this);
   EndFiring();
   SetAttachedEffect(false);
   if (weapon.overrideLookSensitivity && isPlayer_)

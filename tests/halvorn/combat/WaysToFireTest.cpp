@@ -314,6 +314,24 @@ TEST_F(WayToFire, CutsAllThatStandsThere) {
   for (const auto& crate : crates) EXPECT_EQ(crate->health, 4);
 }
 
+TEST_F(WayToFire, HoldsABladeOutWhenTheOtherHandLetsGo) {
+  for (const int hand : {0, 1})
+    player->GetEquipSlot(hand)->Equip(Resources::Load<WeaponItem>("weapons/shrike"));
+  world.Step();
+  for (const auto& [kept, other] : {std::pair("Fire1", "Fire2"), {"Fire2", "Fire1"}}) {
+    InputEvents::SetAction(kept);
+    world.Run(0.1f);
+    Fire(0.1f, other);
+    world.Run(0.5f);
+    const auto late = Target(Position() + Vector3(0, 1.4f, 1.8f));
+    world.Run(0.1f);
+    EXPECT_LT(late->health, late->maxHealth) << kept;
+    InputEvents::SetAction(kept, 0);
+    Object::Destroy(late->gameObject);
+    world.Run(0.7f);
+  }
+}
+
 TEST_F(WayToFire, SweepsARoomWithAFan) {
   Take("weapons/lyrebird");
   const Ref<DamageableBody> crates[] = {Target({-1.3f, 1.4f, 6}), Target({1.3f, 1.4f, 6})};
