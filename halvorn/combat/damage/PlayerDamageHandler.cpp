@@ -108,6 +108,16 @@ void PlayerDamageHandler::Update() {
 
 bool PlayerDamageHandler::CooldownOver() const { return hitCooldownEnd_ < Time::time; }
 
+Vector3 PlayerDamageHandler::LeftOfPush(Vector3 push) {
+  if (pushEnd_ < Time::time) {
+    pushed_ = 0;
+    pushEnd_ = Time::time + hitCooldown;
+  }
+  const float more = std::max(push.Magnitude() - pushed_, 0.f);
+  pushed_ += more;
+  return push.Normalized() * more;
+}
+
 /// By the Snail, or by his own fan.
 static bool IsShielded() {
   const auto& body = PlayerCharacter::Instance()->body;

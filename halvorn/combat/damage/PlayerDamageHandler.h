@@ -30,6 +30,8 @@ class PlayerDamageHandler : public HealthComponent {
   float lastHitTime = 0;
 
   bool CooldownOver() const;
+  /// Several blows at once push no harder than the hardest of them, whichever comes first.
+  Vector3 LeftOfPush(Vector3 push);
 
   float HealthFraction() const;  ///< as he sees it; above 1 if healed beyond it
   /// The points that he reads: whole steps, and never 0 while he lives.
@@ -62,6 +64,7 @@ class PlayerDamageHandler : public HealthComponent {
   Ref<PlayerEventHub> hub_;
   Ref<FirstPersonCameraRig> cameraRig_;
   float hitCooldownEnd_ = 0;
+  float pushed_ = 0, pushEnd_ = 0;  ///< how hard he is pushed at once; until when that counts
   float overMaxValue_ = 0;       ///< what is left of health above the maximum
   float overMaxDecayStart_ = 0;  ///< game time; 0 while there is none
 

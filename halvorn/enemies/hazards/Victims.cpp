@@ -22,12 +22,11 @@ bool Victims::HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push
     RunModifierDispatcher::ForwardDamageAbsorbed(damage);
     return false;
   }
-  const bool isFirst = player.CooldownOver();
   // He looks for who did it, not for where a beam or an arm of it has met him.
   const auto actor = source ? source->GetComponentInParent<StunnableBody>() : nullptr;
   player.ApplyDamage({damage, actor ? actor->transform : source, source, cause});
-  if (isFirst)  // several at once push no harder than one
-    NamedHandlerRegistry::Call<void(Vector3)>(player.transform->Root(), PlayerHandler::kPush, push);
+  NamedHandlerRegistry::Call<void(Vector3)>(player.transform->Root(), PlayerHandler::kPush,
+                                            player.LeftOfPush(push));
   return true;
 }
 

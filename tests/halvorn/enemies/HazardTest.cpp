@@ -107,6 +107,17 @@ TEST_F(Hazard, SeveralAtOncePushNoHarderThanOne) {
   EXPECT_LT(thrown[1], thrown[0] * 1.3f);
 }
 
+/// Or what rolls over him would go through him.
+TEST_F(Hazard, ALightHitSparesNobodyTheNextOnesPush) {
+  player->damageHandler->ApplyDamage({.amount = 0.1f});
+  const auto zone = Claws({0.5f, 1, 0}, 0.5f);
+  zone->GetComponent<AreaDamageActor>()->flatPush = true;
+  zone->GetComponent<AreaDamageActor>()->pushStrength = 0.2f;
+  Object::Destroy(zone, 0.2f);
+  world.Run(1);
+  EXPECT_LT(Position().x, -1);
+}
+
 TEST_F(Hazard, AProtectedPlayerIsHurtAsSoonAsThatIsOver) {
   player->body->busyUntil = Time::time + 0.4f;
   Claws({0, 1, 0}, 1);
