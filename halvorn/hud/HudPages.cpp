@@ -16,6 +16,7 @@
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/station/BaseSceneSwitchboard.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -78,9 +79,11 @@ void HudManager::HandleInput() {
 
 // ---- The overview ------------------------------------------------------------------------------
 
-/// At the base there is nothing to look over until a level is chosen.
+/// At the base there is nothing to look over until the lift has brought him to a level.
 static bool HasLevel() {
-  return !RunMapManager::Instance() || LevelManager::Instance()->levelChoice;
+  const auto base = BaseSceneSwitchboard::Instance();
+  return !RunMapManager::Instance() ||
+         (LevelManager::Instance()->levelChoice && (!base || base->HasCome()));
 }
 
 bool HudManager::TogglePauseOverlay() {

@@ -41,12 +41,14 @@ void BaseSceneSwitchboard::SwitchGroups(bool on) {
   for (const auto* group : {&groupC, &groupA, &groupB}) Switch(*group, on);
 }
 
-/// New players have one from the start, but the lift has to take them there.
+bool BaseSceneSwitchboard::HasCome() const {
+  return reached_ || !PresentationSequencer::IsSpecialLevelKind();
+}
+
 bool BaseSceneSwitchboard::IsLevelActive() const {
   const auto map = RunMapManager::Instance();
   const auto level = LevelManager::Instance();
-  return map && map->selectedChoice && !(level && level->IsLevelOver()) &&
-         (reached_ || !PresentationSequencer::IsSpecialLevelKind());
+  return map && map->selectedChoice && !(level && level->IsLevelOver()) && HasCome();
 }
 
 void BaseSceneSwitchboard::Update() {

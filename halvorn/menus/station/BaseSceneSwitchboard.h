@@ -26,6 +26,8 @@ class BaseSceneSwitchboard : public SingletonBehaviour<BaseSceneSwitchboard> {
 
   void DisableGroups() { SwitchGroups(false); }
   void EnableGroups() { SwitchGroups(true); }
+  /// New players have a level from the start, but the lift has to take them there.
+  bool HasCome() const;
 
  protected:
   void Start() override;
