@@ -1,5 +1,6 @@
 #include "halvorn/hud/captions/CaptionPanel.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Time.h"
@@ -61,9 +62,11 @@ void CaptionPanel::Update() {
   if (canvasGroup->Alpha() == 0) return;
   shownTime_ += Time::unscaledDeltaTime;
   const float late = shownTime_ - beatDelay;
-  const float beat = late > 0 ? 1 + 0.12f * std::abs(std::sin(late * 3)) : 1;
+  const float beat = late > 0 ? std::abs(std::sin(late * 3)) : 0;
   for (BindingGlyph& key : Alive(keys_)) {
-    key.transform->SetLocalScale({beat, beat, 1});
+    // Long names keep off the word beside them.
+    const float scale = 1 + beat * std::min(0.12f, 10 / RectTransform::Of(key)->Size().x);
+    key.transform->SetLocalScale({scale, scale, 1});
     // What can't be pressed on this controller isn't shown.
     const auto binding = InputManager::FindActionElementMapForActiveController(key.actionName);
     key.gameObject->SetActive(bool(binding));
