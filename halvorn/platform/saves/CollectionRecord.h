@@ -14,7 +14,7 @@ struct RunTally {
 struct ActivityCounters {
   int timerRestarts = 0;  ///< levels cleared
   int roomsEntered = 0;
-  int devicesShown = 0;                      ///< ways that have closed again
+  int devicesShown = 0;                      ///< ways that were barred and are open again
   std::vector<int> counters{0, 0, 0, 0, 0};  ///< by halvorn/run/FindKind.h
 };
 
