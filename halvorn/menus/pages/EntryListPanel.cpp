@@ -115,7 +115,7 @@ void EntryListPanel::FillStatistics() {
       record.runTally.runsPlayed, record.runTally.runsWon, record.runsLost,
       done.timerRestarts,         done.roomsEntered,       found[FindKind::Key],
       done.devicesShown,          found[FindKind::Pickup], found[FindKind::Weapon],
-      found[FindKind::Gadget]};
+      found[FindKind::Gadget] + found[FindKind::Trait]};
   for (std::size_t i = 0; i < std::min(statTexts.size(), std::size(numbers)); ++i)
     statTexts[i]->text = Text(numbers[i]);
 }

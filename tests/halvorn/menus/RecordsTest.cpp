@@ -49,6 +49,7 @@ TEST_F(Records, CountWhatWasMet) {
   record.discoveries = {{"Walker", 8}, {"Run 1", 1}};  // a great machine and a deed
   record.brokenTally = {{"Old sun", 2}};
   record.runTally = {5, 1};
+  record.activity.counters = {1, 2, 4, 8, 16};
   Open();
   EXPECT_THAT(Texts(page->listA), ElementsAre("Runner 10", "Walker 8", "Dart 7", "Gunner 3"));
   EXPECT_EQ(page->listA.totalText->text, "28");
@@ -56,6 +57,7 @@ TEST_F(Records, CountWhatWasMet) {
   EXPECT_TRUE(page->listA.rows.front()->separator->activeSelf());
   EXPECT_THAT(Texts(page->listB), ElementsAre("Old sun 2"));
   EXPECT_EQ(page->statTexts[0]->text, "5");
+  EXPECT_EQ(page->statTexts[9]->text, "24") << "gadgets that he uses, and those that work alone";
 
   page->Back();
   world.Run(0.5f);
