@@ -2,6 +2,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/limbs/CubicTrajectory.h"
@@ -104,9 +105,20 @@ void PlayerMagnet::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();
   const auto body = GetComponent<Rigidbody>();
   if (!player || !body) return Destroy(this);
+  KeepSmall();
   const Vector3 place = transform->Position(), aim = player->transform->Position();
   if (Vector3::Distance(place, aim) < pullRadius)
     body->MovePosition(Vector3::MoveTowards(place, aim, pullSpeed * Time::deltaTime));
+}
+
+/// It would hide the fight as it flies past him.
+void PlayerMagnet::KeepSmall() {
+  const auto seen = GetComponentInChildren<Renderer>();
+  if (!seen || seen->gameObject == gameObject) return;
+  if (scale_ == Vector3::Zero) scale_ = seen->transform->LocalScale();
+  const Vector3 size = Vector3::Scale(seen->localBounds().Size(), scale_);
+  const float most = Looks::MostSizeAt(transform->Position());
+  seen->transform->SetLocalScale(scale_ * Mathf::Min(1.f, most / size.Magnitude()));
 }
 
 }  // namespace halvorn

@@ -103,14 +103,21 @@ class CurveStepMover : public Behaviour {
   TYPE(CurveStepMover, Behaviour)
 };
 
-/// Pulls a body to the player when he comes near.
+/// Pulls a body to the player when he comes near. What is seen of it, below it, shrinks before his
+/// eye.
 class PlayerMagnet : public Behaviour {
  public:
   float pullRadius = 0;  ///< metres
   float pullSpeed = 0;   ///< metres a second
 
  protected:
+  void Awake() override { KeepSmall(); }
   void FixedUpdate() override;
+
+ private:
+  void KeepSmall();
+
+  Vector3 scale_;  ///< of what is seen, from afar
 
   TYPE(PlayerMagnet, Behaviour)
 };

@@ -4,6 +4,8 @@
 #include "engine/graphics/Renderer.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/core/LayerUtility.h"
+#include "halvorn/effects/movers/Followers.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -164,6 +166,23 @@ TEST_F(Pickups, FallOnWhenWhatTheyLieOnBreaks) {
   crate->GetComponent<DamageableBody>()->Kill();
   world.Run(3);
   EXPECT_LT(drop->transform->Position().y, 0.4f);
+}
+
+TEST_F(Pickups, HideNoFightAsTheyFlyToHim) {
+  LayerUtility::IgnoreLayerPairs();  // as the game does when it starts: he can't take them at once
+  const auto coins =
+      world.Spawn("props/spill", {0, 1.6f, 2})->GetComponentsInChildren<PlayerMagnet>();
+  ASSERT_EQ(coins.size(), 3u);
+  const Transform& eye = *player->cameraRig->transform;
+  float widest = 0;  // for each metre of distance
+  for (int frame = 0; frame < 40; ++frame, world.Step())
+    for (const PlayerMagnet& coin : Alive(coins)) {
+      const Bounds seen = coin.GetComponentInChildren<Renderer>()->bounds();
+      if (eye.InverseTransformPoint(seen.center).z > 0)
+        widest = std::max(widest, seen.Size().x / Vector3::Distance(eye.Position(), seen.center));
+    }
+  EXPECT_LT(widest, 0.3f);
+  EXPECT_GT(widest, 0.1f);
 }
 
 TEST_F(Pickups, FallWhenWhoDrewThemHasLeaptOn) {
