@@ -21,9 +21,18 @@ constexpr float kEdge = 48;  // canvas units
 
 void DisplayFitter::Start() { LateUpdate(); }
 
+static bool IsAtBoard() {
+  const auto board = RunResultsPresenter::Instance();
+  return board && board->IsShown();
+}
+
 void DisplayFitter::LateUpdate() {
   const Vector2 room = RectTransform::Of(*this)->Size();
-  if (std::exchange(room_, room) != room) Fit();
+  const bool isAtBoard = IsAtBoard();
+  const bool isSame = room == room_ && isAtBoard == isAtBoard_;
+  room_ = room;
+  isAtBoard_ = isAtBoard;
+  if (!isSame) Fit();
   for (const RectTransform& hand : Alive(hands)) FoldPanels(hand);
 
   constexpr float kPace = 700, kFade = 5;  // a second
@@ -45,9 +54,12 @@ void DisplayFitter::Fit() {
   constexpr float kWhole = 1920, kHigh = 1080, kBetweenHands = 480, kReadable = 400;
   const float part = std::min(room_.x / kWhole, room_.y / kHigh);
   constexpr float kCaption = 900, kBeside = 600;  // over a page, and what stands beside it there
-  for (std::size_t i = 0; i < captions.size(); ++i)
-    captions[i]->SetSize(Axis::Horizontal, i == 0 ? std::max(kBetweenHands * part, kReadable)
-                                                  : std::min(kCaption, room_.x - kBeside));
+  const float wide = std::min(kCaption, room_.x - kBeside);
+  for (std::size_t i = 0; i < captions.size(); ++i) {
+    const bool isNarrow = i == 0 && !isAtBoard_;  // there, four lines would lie on the board's keys
+    captions[i]->SetSize(Axis::Horizontal,
+                         isNarrow ? std::max(kBetweenHands * part, kReadable) : wide);
+  }
   if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
   constexpr float kClocks = 160;
   notices->SetSize(Axis::Horizontal, room_.x - 2 * kClocks);
@@ -90,9 +102,8 @@ void DisplayFitter::KeepBelowCrosshair() const {
 /// From below: clear of the crosshair, and of whoever speaks.
 float DisplayFitter::NoticePlace() const {
   constexpr float kHighest = 258, kStack = 280, kClose = 4;  // two or three notices
-  const auto board = RunResultsPresenter::Instance();        // its keys stand where notices else do
-  const float usual =
-      board && board->IsShown() ? kEdge : std::clamp(room_.y / 2 - kStack, kEdge, kHighest);
+  // The board's keys stand where notices else do.
+  const float usual = isAtBoard_ ? kEdge : std::clamp(room_.y / 2 - kStack, kEdge, kHighest);
   const auto panel = OverlayCaptionPanel::Instance();
   if (!panel || !panel->IsOverlayActive() || panel->PausesGame()) return usual;
   return std::max(usual, panel->Top() + kClose);

@@ -33,7 +33,8 @@ class DisplayFitter : public Behaviour {
   void KeepBelowCrosshair() const;
   float NoticePlace() const;
 
-  Vector2 room_;  ///< canvas units of the whole display
+  Vector2 room_;            ///< canvas units of the whole display
+  bool isAtBoard_ = false;  ///< there are no hands, and the board has its keys
 
   TYPE(DisplayFitter, Behaviour)
 };
