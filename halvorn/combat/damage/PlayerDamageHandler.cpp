@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/physics/CharacterController.h"
@@ -88,7 +89,8 @@ void PlayerDamageHandler::SetLimbsSolid(bool solid) {
 void PlayerDamageHandler::Update() {
   // He learns it while a jump in the air, a dash or a hook can still help him.
   const auto motor = PlayerCharacter::Instance()->motor;
-  if (fallDamageEnabled && motor && CanBeHurt() && motor->WillLandFasterThan(fallDamageThreshold))
+  if (fallDamageEnabled && !landsSoftly_ && motor && CanBeHurt() &&
+      motor->WillLandFasterThan(fallDamageThreshold))
     CrosshairOverlay::Warn();
   // Between levels his gadgets don't count, which may be why it is so much.
   if (!IsAboveMaximum() || !PlayerCharacter::Instance()->runMode) {
@@ -211,7 +213,9 @@ void PlayerDamageHandler::TakeDamageDirect(int amount) {
 }
 
 void PlayerDamageHandler::OnEvent_FallImpact(float speed) {
-  if (!fallDamageEnabled || speed <= fallDamageThreshold || hub_->Dead.IsActive()) return;
+  if (std::exchange(landsSoftly_, false) || !fallDamageEnabled || speed <= fallDamageThreshold ||
+      hub_->Dead.IsActive())
+    return;
   TakeDamage(fallDamageKills ? HealthCap() : speed * maxHealth);
 }
 

@@ -41,6 +41,8 @@ class PlayerDamageHandler : public HealthComponent {
   bool TakeDamage(float amount) override;
   /// Whatever protects him.
   void TakeDamageDirect(int amount);
+  /// Something throws him that is there for it: he lands unhurt, however high he jumps meanwhile.
+  void SpareNextLanding() { landsSoftly_ = true; }
   void Heal(float amount) override;
   void Rest();  ///< between levels: half of his health comes back at least
   void Die() override;
@@ -65,6 +67,7 @@ class PlayerDamageHandler : public HealthComponent {
   Ref<FirstPersonCameraRig> cameraRig_;
   float hitCooldownEnd_ = 0;
   float pushed_ = 0, pushEnd_ = 0;  ///< how hard he is pushed at once; until when that counts
+  bool landsSoftly_ = false;        ///< the next time
   float overMaxValue_ = 0;       ///< what is left of health above the maximum
   float overMaxDecayStart_ = 0;  ///< game time; 0 while there is none
 

@@ -7,6 +7,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -33,6 +34,7 @@ void LaunchPad::OnTriggerEnter(Collider& other) {
   const Vector3 push = transform->Up() * (power * kStepsPerSecond);
   const Vector3 level = SpatialMath::Flatten(player->hub->Velocity.Get());
   player->motor->RestartFall();
+  player->damageHandler->SpareNextLanding();
   player->hub->Velocity.Set((level + push) / Time::timeScale);
   SoundEventManager::PostEvent(soundEvent, gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();

@@ -89,6 +89,16 @@ TEST_F(Zones, ThrowThePlayerAlongAPad) {
   EXPECT_NEAR(Position().z, promised.back().z, 2);
 }
 
+TEST_F(Zones, HurtNobodyWhoJumpsAsHeIsThrown) {
+  world.Spawn("devices/launch-pad", {0, 0, 20});
+  player->motor->SetPosition({0, 2, 20});
+  world.Run(0.45f);
+  Hold("Jump", 0.5f);
+  EXPECT_GT(Highest(4), 20);
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_EQ(player->damageHandler->health, player->damageHandler->maxHealth);
+}
+
 TEST_F(Zones, DontThrowWhoeverWasHeldThere) {
   world.Spawn("devices/belt", {0, 0, 20});
   player->motor->SetPosition({-5, 0.3f, 20});
