@@ -9,7 +9,7 @@ uniform sampler2D softTexture;
 #ifdef FRAGMENT
 vec4 Shining(float share) {
   float near = max(1 - length((uv - sun.xy) * vec2(1, 1 / sun.z)) / sun.w, 0);
-  return vec4(max(min(PictureAt(uv), 2) - threshold.rgb, 0) * near * share, 1);
+  return vec4(LightAbove(threshold.rgb, 2) * near * share, 1);
 }
 vec3 Shafts() { return texture(softTexture, uv).rgb * shaftColour.rgb * strength; }
 #endif

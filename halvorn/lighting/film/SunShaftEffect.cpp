@@ -23,6 +23,7 @@ void SunShaftEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
   const Scratch light(*source, divisor);
   material.SetVector("sun", {sun.x, sun.y, AspectOf(*source), maxRadius});
   material.SetVector("threshold", Vector4(brightnessThreshold));
+  material.SetFloat("pixelSize", static_cast<float>(divisor));
   Graphics::Blit(source, light, &material, useDepth ? ShaftPass::kSky : ShaftPass::kBright);
   // Else what is bright at the edge would be drawn out without end.
   clearMaterial_ = PrepareMaterial(Shader::Find("effects/black"), clearMaterial_);

@@ -208,6 +208,7 @@ TEST_F(Darkroom, KeepsTheGlowOfSmallThingsAsTheyMove) {
        {std::pair{"FastBloomEffect", R"({ "blurSize": 9 })"},
         {"BloomEffect", R"({ "blurSpread": 9 })"},
         {"FastBlurEffect", R"({ "downsample": 2, "blurSize": 60 })"},
+        {"SunShaftEffect", R"({ "useDepth": false, "resolutionLevel": 0 })"},
         {"QuadBokehDepthOfFieldEffect", R"({ "focusDistance": 0.5 })"}}) {
     const Ref<Component> shown = camera->gameObject->AddComponent(*TypeInfo::Find(effect));
     ReadJsonText(values, *shown);
