@@ -1,7 +1,9 @@
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/tints/IconAtlas.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
+#include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/world/items/ItemProps.h"
@@ -76,6 +78,11 @@ TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
   EXPECT_FALSE(card->IsShown());
   world.Run(5);
   EXPECT_FALSE(card->IsShown()) << "once is enough";
+}
+
+TEST_F(Map, ShowsHallsOnOtherStoreys) {
+  const auto map = world.Spawn("hud/hud")->GetComponentInChildren<MapViewCamera>();
+  EXPECT_TRUE(map->levelCamera->cullingMask & 1 << map->roomPrefab->layer);
 }
 
 TEST(IconAtlas, GivesEachIconAPartOfItsOwn) {
