@@ -3,11 +3,13 @@
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/FeedbackForm.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
@@ -26,7 +28,7 @@
 
 namespace halvorn {
 
-DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, equipmentRow, endRunLabel, confirmDialog),
+DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, equipmentRow, endRunLabel, confirmDialog, view),
          CALLS(BackCurrent, OpenEquipment, SetMenuInputBlocking, ShowGiveUpDialog, ShowEndRunDialog,
                ShowQuitDialog))
 
@@ -74,6 +76,7 @@ void MenuScreenSet::Open() {
   NameWayToMenu();
   SingletonPage::Open();
   FirstEncounterTracker::SetSilence(this, true);
+  FadeView(1);
   EffectsOn();
 }
 
@@ -86,7 +89,14 @@ void MenuScreenSet::Close() {
   isOpen_ = false;
   SingletonPage::Close();
   FirstEncounterTracker::SetSilence(this, false);
+  FadeView(0);
   EffectsOff();
+}
+
+void MenuScreenSet::FadeView(float alpha) {
+  if (!view) return;
+  view->StopAllCoroutines();
+  FadeGroup(view, view->GetComponent<CanvasGroup>(), alpha);
 }
 
 bool MenuScreenSet::CanKeepRun() {

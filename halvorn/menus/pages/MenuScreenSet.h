@@ -10,6 +10,7 @@ class Label;
 namespace halvorn {
 
 class ConfirmDialogPage;
+class ViewEffects;
 
 /// The menu over a paused game.
 class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage>,
@@ -19,6 +20,7 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage>,
   Ref<GameObject> equipmentRow;  ///< is there while he carries something
   Ref<Label> endRunLabel;        ///< of the way to the main menu
   Ref<ConfirmDialogPage> confirmDialog;
+  Ref<ViewEffects> view;  ///< of the play, behind it and all pages over it
 
   static bool IsMenuOpen() { return Instance() && Instance()->isOpen_; }
   /// Something else has the player's attention; the menu can't be opened now.
@@ -50,6 +52,7 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage>,
 
  private:
   void NameWayToMenu();
+  void FadeView(float alpha);
   void GiveUp();
   void KeepRun();
   void AbandonRun();
