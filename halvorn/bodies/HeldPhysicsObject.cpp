@@ -67,9 +67,9 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   if (link_)
     if (auto collider = link_->GetComponentInChildren<Collider>()) collider->SetEnabled(false);
 
-  startPosition_ = rigidbody_->Position();
+  place_ = startPlace_ = Middle();
   pullProgress_ = 0;
-  pullDistance_ = Vector3::Distance(startPosition_, HoldPlace());
+  pullDistance_ = Vector3::Distance(startPlace_, HoldPlace());
   SoundLibrary::PlayEnemyCue(gameObject);
 }
 
@@ -108,6 +108,13 @@ void HeldPhysicsObject::SetSmooth(bool smooth) {
   for (SmoothMotion& part : Alive(parts)) part.SetEnabled(smooth);
 }
 
+Vector3 HeldPhysicsObject::Middle() const { return transform->TransformPoint(middle_); }
+
+void HeldPhysicsObject::Put(Vector3 place) {
+  place_ = place;
+  rigidbody_->SetPosition(place - transform->TransformVector(middle_));
+}
+
 /// Before the eye of the player, or before the muzzle of anybody else.
 const Transform& HeldPhysicsObject::Hand() const {
   const auto player = PlayerCharacter::Instance();
@@ -115,25 +122,36 @@ const Transform& HeldPhysicsObject::Hand() const {
   return isPlayers ? *player->cameraRig->transform : *holder_->firePoint;
 }
 
-/// Beside the line of sight, and never behind a wall.
+/// With all of it over the ground below: it would break there as it is thrown.
+Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
+  constexpr float kAbove = 0.1f;  // metres
+  const float room = size_ + kAbove;
+  const RaycastHit ground = Physics::Raycast(place, Vector3::Down, room, kSolidLayers);
+  return ground ? place + Vector3::Up * (room - ground.distance) : place;
+}
+
+/// Beside the line of sight, and never behind a wall or in the floor.
 Vector3 HeldPhysicsObject::HoldPlace() const {
   constexpr Vector3 kBeside(0.32f, -0.14f, 1);
   const float distance = weapon_->launchSettings.holdDistance + size_;
   const Transform& hand = Hand();
   const Vector3 way = hand.TransformDirection(kBeside).Normalized();
   const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kSolidLayers);
-  return hand.Position() + way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance) -
-         transform->TransformVector(middle_);
+  return OffGround(hand.Position() +
+                   way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance));
 }
 
-/// Where its holder looks.
+/// Where its holder looks. Small ones are hit from above, not through the floor before them.
 Vector3 HeldPhysicsObject::AimPoint() const {
   constexpr float kNear = 6, kFar = 100;  // metres
   constexpr LayerMask kSeen =
       kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable | 1 << Layer::Actor;
   const Transform& hand = Hand();
   const RaycastHit hit = Physics::Raycast(hand.Position(), hand.Forward(), kFar, kSeen);
-  return hand.Position() + hand.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
+  const Vector3 point =
+      hand.Position() + hand.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
+  const bool isThing = hit && !kSolidLayers.Contains(hit.collider->gameObject->layer);
+  return isThing ? OffGround(point) : point;
 }
 
 void HeldPhysicsObject::Pull(float seconds) {
@@ -141,7 +159,8 @@ void HeldPhysicsObject::Pull(float seconds) {
   const float part = pullDistance_ > 0 ? pullProgress_ / pullDistance_ : 1;
   if (part < 1) {  // and comes to rest before his eye instead of stopping dead there
     const float way = Mathf::SmoothStep(0, 1, part);
-    rigidbody_->MovePosition(Vector3::Lerp(startPosition_, HoldPlace(), way));
+    place_ = Vector3::Lerp(startPlace_, HoldPlace(), way);
+    rigidbody_->MovePosition(place_ - transform->TransformVector(middle_));
     rigidbody_->SetVelocity({});
     if (isDue_) Launch();
     return;
@@ -160,9 +179,8 @@ void HeldPhysicsObject::LateUpdate() {
   const float yaw = Hand().EulerAngles().y;
   const Quaternion turn = Quaternion::Euler({0, yaw - std::exchange(yaw_, yaw), 0});
   rigidbody_->SetRotation(turn * rigidbody_->Rotation());
-  const Vector3 place = rigidbody_->Position();
-  rigidbody_->SetPosition(
-      Vector3::Lerp(place, HoldPlace(), 1 - std::exp(-kFollow * Time::deltaTime)));
+  // From where it was put, not from where its limp legs have dragged it since.
+  Put(Vector3::Lerp(place_, HoldPlace(), 1 - std::exp(-kFollow * Time::deltaTime)));
   if (!rigidbody_->IsKinematic()) rigidbody_->SetVelocity({});
 }
 
@@ -176,7 +194,7 @@ void HeldPhysicsObject::Launch() {
 }
 
 bool HeldPhysicsObject::IsBehindWall() const {
-  const Vector3 place = transform->TransformPoint(middle_);
+  const Vector3 place = Middle();
   return SceneObjectUtility::IsTaken(place, size_ / 2) ||
          SceneObjectUtility::IsLineBlocked(Hand().Position(), place);
 }
@@ -184,8 +202,8 @@ bool HeldPhysicsObject::IsBehindWall() const {
 void HeldPhysicsObject::Throw(float speed) {
   Vector3 velocity;
   if (holder_) {
-    if (IsBehindWall()) rigidbody_->SetPosition(HoldPlace());  // in a quick turn it lags behind
-    const Vector3 way = AimPoint() - transform->TransformPoint(middle_);
+    Put(IsBehindWall() ? HoldPlace() : OffGround(Middle()));  // in a quick turn it lags behind
+    const Vector3 way = AimPoint() - place_;
     velocity = way.Normalized() * speed;
     if (speed > 0)  // as much higher as it will fall on its way
       velocity -= *Physics::gravity * (Mathf::Min(way.Magnitude() / speed, 1.f) / 2);

@@ -50,7 +50,10 @@ class HeldPhysicsObject : public Behaviour {
     std::vector<Ref<Material>> materials;
   };
 
+  Vector3 Middle() const;
+  void Put(Vector3 place);
   const Transform& Hand() const;
+  Vector3 OffGround(Vector3 place) const;
   Vector3 HoldPlace() const;
   Vector3 AimPoint() const;
   void Pull(float seconds);
@@ -68,7 +71,7 @@ class HeldPhysicsObject : public Behaviour {
   Ref<Rigidbody> rigidbody_;
   float size_ = 0;  ///< metres from its middle to its sides
   Vector3 middle_;  ///< in its own space; machines have their place at their feet
-  Vector3 startPosition_;
+  Vector3 startPlace_, place_;  ///< of its middle
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
   float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame
   bool isDue_ = false;    ///< it is to be thrown as soon as it is out of the wall

@@ -114,10 +114,10 @@ TEST_F(WayToFire, ShowsHimTheSameSideOfWhatItHolds) {
 
 TEST_F(WayToFire, ThrowsSmallMachinesAtOthers) {
   Take("weapons/pelican");
-  for (const std::string_view name : {"burr/burr", "runner/hatchling"}) {
+  for (const std::string_view name : {"burr/burr", "runner/runner"}) {
     SCOPED_TRACE(name);
     const auto machine = world.Spawn("enemies/" + std::string(name), {0, 0.8f, 12});
-    const auto victim = Target({0, 1.5f, 25}, 100);
+    const auto victim = Target({0, 0.5f, 25}, 100);  // down there, and none breaks on the floor
     const auto held = Seize(*machine->GetComponent<Rigidbody>());
     ASSERT_TRUE(held->IsHeld());
     world.Run(1);
