@@ -311,6 +311,15 @@ TEST_F(Film, KeepsNoPictureOfTheOldSize) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+TEST_F(Film, ScratchesAlsoBehindPagesThatStopTheTime) {
+  AddEffect("ScratchGrainEffect", R"({ "grainMin": 0, "grainMax": 0, "scratchMin": 1,
+                                       "scratchMax": 1, "scratchJitter": 0 })");
+  Time::timeScale = 0;
+  const Sheet first = Show();
+  world.Run(0.5f);
+  EXPECT_GT(Difference(Show(), first), 0.1f);
+}
+
 TEST_F(Film, LendsEffectsOnlyToWhoIsNear) {
   const auto place = world.Create<DepthContourEffect>({0, 0, 2});
   const auto view = place->gameObject->AddComponent<ViewEffects>();
