@@ -19,6 +19,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
@@ -193,7 +194,7 @@ void WanderingCreature::Fly() {
   Change(acceleration, airSpeed);
   Advance(leapDirection_);
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
-  if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kSolidLayers)) Land();
+  if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kFirmLayers)) Land();
 }
 
 void WanderingCreature::Land() {
@@ -299,7 +300,7 @@ bool WanderingCreature::IsOnOthers() const {
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
   return std::abs(body_->Velocity().y) < kFalls &&
          !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest,
-                           kSolidLayers);
+                           kFirmLayers);
 }
 
 /// Whether it doesn't get on, as when several of them are in one door. Then it makes room.
@@ -333,7 +334,7 @@ bool WanderingCreature::IsStep(Vector3 point) const {
   const Vector3 way = SpatialMath::Flatten(point - transform->Position());
   const Vector3 above = transform->Position() + way + way.Normalized() * kInwards +
                         Vector3::Up * (way.Magnitude() + kInwards);
-  return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kSolidLayers));
+  return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kFirmLayers));
 }
 
 /// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
@@ -345,7 +346,7 @@ bool WanderingCreature::IsGroundAhead(Vector3 way, float distance, float deepest
       tracker_->target ? from.y - tracker_->target->transform->Position().y + kSpare : 0;
   if (below < kDrop) deepest = std::max(deepest, below > kJump ? kDrop : below);
   const Vector3 point = from + SpatialMath::Flatten(way).Normalized() * distance;
-  return bool(Physics::Raycast(point, Vector3::Down, deepest, kSolidLayers));
+  return bool(Physics::Raycast(point, Vector3::Down, deepest, kFirmLayers));
 }
 
 }  // namespace halvorn

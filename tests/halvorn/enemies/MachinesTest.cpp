@@ -267,6 +267,17 @@ TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   EXPECT_GT(above->transform->Position().y, 20);
 }
 
+/// Nobody is safe there: on a record that turns, for one.
+TEST_F(Machines, ARunnerLeapsOnWhatMoves) {
+  Box({0, 0.4f, 10}, {40, 0.8f, 40})->gameObject->layer = Layer::Platform;
+  player->motor->SetPosition({0, 0.9f, 0});
+  Meet("enemies/runner/runner", {0, 0.9f, 14});
+  for (int leap = 0; leap < 3; ++leap) {
+    EXPECT_LT(Until([&] { return IsHurt(); }), 20) << leap;
+    Heal();
+  }
+}
+
 /// It sees over what it can't climb.
 TEST_F(Machines, ARunnerThatStrollsIntoALowWallGoesElsewhere) {
   world.Create<SpatialGridRegistry>();
