@@ -20,6 +20,7 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -126,7 +127,7 @@ const Transform& HeldPhysicsObject::Hand() const {
 Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
   constexpr float kAbove = 0.1f;  // metres
   const float room = size_ + kAbove;
-  const RaycastHit ground = Physics::Raycast(place, Vector3::Down, room, kSolidLayers);
+  const RaycastHit ground = Physics::Raycast(place, Vector3::Down, room, kFirmLayers);
   return ground ? place + Vector3::Up * (room - ground.distance) : place;
 }
 
@@ -136,7 +137,7 @@ Vector3 HeldPhysicsObject::HoldPlace() const {
   const float distance = weapon_->launchSettings.holdDistance + size_;
   const Transform& hand = Hand();
   const Vector3 way = hand.TransformDirection(kBeside).Normalized();
-  const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kSolidLayers);
+  const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kFirmLayers);
   return OffGround(hand.Position() +
                    way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance));
 }
@@ -145,12 +146,12 @@ Vector3 HeldPhysicsObject::HoldPlace() const {
 Vector3 HeldPhysicsObject::AimPoint() const {
   constexpr float kNear = 6, kFar = 100;  // metres
   constexpr LayerMask kSeen =
-      kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable | 1 << Layer::Actor;
+      kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable | 1 << Layer::Actor;
   const Transform& hand = Hand();
   const RaycastHit hit = Physics::Raycast(hand.Position(), hand.Forward(), kFar, kSeen);
   const Vector3 point =
       hand.Position() + hand.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
-  const bool isThing = hit && !kSolidLayers.Contains(hit.collider->gameObject->layer);
+  const bool isThing = hit && !kFirmLayers.Contains(hit.collider->gameObject->layer);
   return isThing ? OffGround(point) : point;
 }
 

@@ -4,16 +4,13 @@
 
 #include "engine/scene/Layers.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/Layers.h"
+#include "halvorn/util/LayerRules.h"
 
 namespace engine {
 struct RaycastHit;
 }
 
 namespace halvorn {
-
-/// What carries feet.
-inline constexpr LayerMask kGroundLayers = kSolidLayers | 1 << Layer::Platform;
 
 /// Finds the ground below a point.
 struct GroundProbe {
@@ -39,7 +36,7 @@ struct FlatGroundProbe : GroundProbe {
 
 /// The first thing below. Finding none, it gives the point itself.
 struct RaycastGroundProbe : GroundProbe {
-  LayerMask layerMask = kGroundLayers;
+  LayerMask layerMask = kFirmLayers;
   float startHeight = 0;   ///< metres above the point; what lies over it would pass for ground
   float maxDistance = 10;  ///< metres
 
@@ -49,7 +46,7 @@ struct RaycastGroundProbe : GroundProbe {
 /// Whatever lies nearest in height, below or above: for ground with caves and bridges. Finding
 /// none, it gives a point far below.
 struct MultiHitGroundProbe : GroundProbe {
-  LayerMask layerMask = kGroundLayers;
+  LayerMask layerMask = kFirmLayers;
   float startHeight = 5, maxDistance = 30;  ///< metres
   float abovePenalty = 2;                   ///< how much farther counts what lies above
 

@@ -14,7 +14,7 @@ class SurfaceProbe : public MotionKitBehaviour {
   SurfaceProbe() { order = 100; }
 
   Ref<Transform> marker;  ///< put there, its up along the normal; may be none
-  LayerMask layerMask = kGroundLayers;
+  LayerMask layerMask = kFirmLayers;
   float maxDistance = 30;  ///< metres
 
   // Stay as they were while nothing is in reach.
@@ -66,7 +66,7 @@ class GroundFollower : public Behaviour {
   Ref<Transform> hoverTarget;
   float radius = 0;       ///< metres above the ground; also of the ball that feels for it
   float followSpeed = 2;  ///< share of the way per second
-  LayerMask layerMask = kGroundLayers;
+  LayerMask layerMask = kFirmLayers;
 
  protected:
   void Update() override;

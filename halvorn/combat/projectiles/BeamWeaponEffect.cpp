@@ -21,6 +21,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
@@ -30,7 +31,7 @@ DESCRIBE(BeamWeaponEffect, FIELDS(lifetime, oneShot, hurtsPlayerOnly, endEffect,
                                   scrollTexture, stretchTexture, scrollSpeed, tilingPerUnit))
 
 constexpr LayerMask kHurt = 1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Player;
-constexpr LayerMask kStops = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Deflector;
+constexpr LayerMask kStops = kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Deflector;
 
 void BeamWeaponEffect::Awake() {
   line_ = GetComponent<LineRenderer>();

@@ -27,6 +27,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -262,8 +263,8 @@ void Projectile::Steer() {
 
 /// What the player looks at.
 Vector3 Projectile::AimPoint() const {
-  constexpr LayerMask kSeen = 1 << Layer::Solid | 1 << Layer::SolidDetail | 1 << Layer::Obstacle |
-                              1 << Layer::Breakable | 1 << Layer::Deflector | 1 << Layer::Actor;
+  constexpr LayerMask kSeen = kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
+                              1 << Layer::Deflector | 1 << Layer::Actor;
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const Transform& eye = *player.overlayCamera->transform;
   RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 100, kSeen);
@@ -401,9 +402,9 @@ RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 direction, flo
 /// How far a lift has risen over it since the last frame. A sweep wouldn't feel what it starts in.
 static float SunkBy(Vector3 place, float radius) {
   constexpr float kMost = 0.4f, kAbove = 0.005f;  // metres
-  if (!Physics::CheckSphere(place, radius, kSolidLayers)) return 0;
+  if (!Physics::CheckSphere(place, radius, kFirmLayers)) return 0;
   const RaycastHit top =
-      Physics::SphereCast(place + Vector3::Up * kMost, radius, Vector3::Down, kMost, kSolidLayers);
+      Physics::SphereCast(place + Vector3::Up * kMost, radius, Vector3::Down, kMost, kFirmLayers);
   return top ? kMost - top.distance + kAbove : 0;
 }
 

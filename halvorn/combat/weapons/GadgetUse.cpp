@@ -21,6 +21,7 @@
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -78,7 +79,7 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
 
   const Transform& eye = *player.cameraRig->transform;
   const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({eye.Position(), eye.Forward()},
-                                                                  2 * kReach, kSolidLayers);
+                                                                  2 * kReach, kFirmLayers);
   constexpr float kWide = 0.5f;  // metres; what touches a thin wall as it is thrown passes it
   const float ahead = wall ? Mathf::Clamp(wall.distance - kWide, 0, wall.distance / 2) : kReach;
   // Below his line of sight, or it would fill the picture.

@@ -34,6 +34,7 @@
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/maths/MathHelpers.h"
@@ -267,7 +268,7 @@ Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
 }
 
 /// What can be hit.
-static constexpr LayerMask kSeen = kSolidLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
+static constexpr LayerMask kSeen = kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
                                    1 << Layer::Deflector | 1 << Layer::Actor;
 
 /// What the player has in his sights; far off if it is only air.

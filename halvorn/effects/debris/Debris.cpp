@@ -17,6 +17,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
 #include "halvorn/effects/pools/EffectPool.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
@@ -84,7 +85,7 @@ void Debris::Throw(const MeshRenderer& from, const MeshPiece& piece, Vector3 blo
   const Vector3 size = Vector3::Scale(piece.mesh->bounds.Size(), scale);
   Vector3 place = whole.TransformPoint(piece.middle);
   // What stands in the floor or in a wall comes out on the side of the blow.
-  if (const RaycastHit wall = Physics::Linecast(blow, place, kSolidLayers))
+  if (const RaycastHit wall = Physics::Linecast(blow, place, kFirmLayers))
     place = wall.point + wall.normal * (Longest(size) / 2);
 
   Vector3 way = (place - blow).Normalized();
@@ -151,7 +152,7 @@ void Debris::FixedUpdate() {
     const Vector3 now = piece.body->Position(), velocity = piece.body->Velocity();
     if ((now - piece.place).SqrMagnitude() < 0.001f) continue;  // it hardly stirs
     const Vector3 before = std::exchange(piece.place, now);
-    const RaycastHit hit = Physics::Linecast(before, now + velocity * turn, kSolidLayers);
+    const RaycastHit hit = Physics::Linecast(before, now + velocity * turn, kFirmLayers);
     if (!hit) continue;
     const float away = Vector3::Dot(now - hit.point, hit.normal);
     const float nearing = -Vector3::Dot(velocity, hit.normal);

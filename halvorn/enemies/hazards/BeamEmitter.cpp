@@ -14,6 +14,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
@@ -26,7 +27,7 @@ DESCRIBE(BeamEmitter,
                 impactInterval, staggered, updateEvery, updatePhase),
          CALLS(SwitchOn, SwitchOff, SetSuppressed))
 
-constexpr LayerMask kStopsBeams = kSolidLayers | 1 << Layer::Actor | 1 << Layer::Player;
+constexpr LayerMask kStopsBeams = kFirmLayers | 1 << Layer::Actor | 1 << Layer::Player;
 
 /// The air shows it for so many metres, if it has a light for that. A cone then needs no line.
 static void ShineThroughAir(const BeamEmitter& beam, float length) {

@@ -450,6 +450,7 @@ TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
 TEST_F(WayToFire, LeavesSeedsThatGoWithTheGround) {
   Take("weapons/lark");
   const auto lift = Box({0, 1, 9}, {12, 0.5f, 12});
+  lift->gameObject->layer = Layer::Platform;
   Aim({0, 1.3f, 8});
   Fire(0.02f);
   for (int frame = 0; frame < 120; ++frame) {

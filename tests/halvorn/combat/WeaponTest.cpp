@@ -212,14 +212,14 @@ TEST_F(Weapon, PoursABeamWhileItsTriggerIsHeld) {
   item->beamHitInterval = 0.2f;
   hand->Equip(item);
   std::vector<Ref<DamageableBody>> bodies;
-  for (const float z : {10.f, 12.f, 20.f, 13.f}) {  // the third one behind a wall
+  for (const float z : {10.f, 12.f, 20.f, 13.f}) {  // the third one behind a cabin's wall
     const auto target = Box({0, 1, z}, Vector3::One)->gameObject;
     target->layer = Layer::Breakable;
     bodies.push_back(target->AddComponent<DamageableBody>());
     bodies.back()->health = bodies.back()->maxHealth = 10;
   }
   bodies[3]->parentBody = bodies[1];  // its limb
-  Box({0, 1, 15}, {5, 5, 0.1f});
+  Box({0, 1, 15}, {5, 5, 0.1f})->gameObject->layer = Layer::Platform;
   Aim({0, 1, 10});
   Fire(0.9f);
   EXPECT_EQ(bodies[0]->health, 5);
