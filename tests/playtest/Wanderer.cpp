@@ -78,8 +78,12 @@ std::string Wanderer::Describe() const {
     text += Text(", ", player->flaggedItemCount, " keys for ", sealed, " seals");
   const auto& machines = LiveActorRegistry::LiveActors();
   if (!machines.empty()) text += Text(", machines left: ", machines.size());
+  constexpr std::size_t kFew = 3;
   for (LiveActorRegistry& machine : Alive(machines)) {
     const auto place = RoomAt(machine.transform->Position());
+    if (machines.size() <= kFew && place)
+      text += Text(", ", NameOf(machine), " in ", NameOf(*place), " at ",
+                   TextOf(machine.transform->Position()));
     if (!place)
       text += Text(", ", NameOf(machine), " outside at ", TextOf(machine.transform->Position()));
     if (place && room && place != room && !FindDoor(room, place))
