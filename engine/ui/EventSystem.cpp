@@ -148,7 +148,8 @@ void EventSystem::Update() {
   pointer->data.delta = position - pointer->data.position;
   pointer->data.position = position;
   pointer->data.scrollDelta = Input::mouseScrollDelta();
-  MoveTo(Cursor::IsLocked() ? nullptr : Reached(Raycast(position)));
+  if (!pointer->dragged)  // which keeps it, wherever the hand slips
+    MoveTo(Cursor::IsLocked() ? nullptr : Reached(Raycast(position)));
   for (const int button : {0, 1, 2}) ReadButton(button);
   if (pointer->data.scrollDelta != 0)
     SEND(HandlerOf(pointer->data.pointerEnter, MessageIndex::OnScroll), OnScroll);

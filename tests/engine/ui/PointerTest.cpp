@@ -174,5 +174,17 @@ TEST_F(PointerTest, SlidersFollowTheirValue) {
   EXPECT_FLOAT_EQ(slider->Value(), 1);
 }
 
+TEST_F(PointerTest, SlidersKeepItWhileTheyAreDragged) {
+  auto slider = Add("slider", canvas, {200, 20}, {0, 300})->AddComponent<Slider>();
+  Point(0, 300);
+  InputEvents::Press(KeyCode::Mouse0);
+  Pass();
+  EXPECT_EQ(Point(50, 0), "") << "others lie there";
+  EXPECT_FLOAT_EQ(slider->Value(), 0.75f);
+  InputEvents::Release(KeyCode::Mouse0);
+  Pass();
+  EXPECT_EQ(Point(60, 0), "slider exit, right enter, panel enter, ");
+}
+
 }  // namespace
 }  // namespace engine
