@@ -28,8 +28,16 @@ void OptionBase::Start() {
 void OptionBase::Update() {
   const Ref<MenuPage> page = MenuPage::CurrentPage();
   if (!page || !element_ || page->selected != element_) return;
-  if (InputManager::GetButtonDown(InputActionId::NavigateLeft)) Decrease();
-  if (InputManager::GetButtonDown(InputActionId::NavigateRight)) Increase();
+  using enum InputActionId;
+  // A stick that slants runs through the rows, and takes none of them along.
+  const bool isWalking =
+      InputManager::GetButton(NavigateUp) || InputManager::GetButton(NavigateDown);
+  const auto isAsked = [&](InputActionId way, int direction) {
+    return InputManager::GetButtonDown(way) ||
+           (!isWalking && GoesOn(direction) && InputManager::GetStep(way));
+  };
+  if (isAsked(NavigateLeft, -1)) Decrease();
+  if (isAsked(NavigateRight, 1)) Increase();
 }
 
 void OptionBase::Show(std::string_view name, std::string_view value) {

@@ -31,6 +31,8 @@ class OptionBase : public Behaviour {
   void Start() override;
   void Update() override;
 
+  /// Whether it changes further that way while the key stays down.
+  virtual bool GoesOn(int /*direction*/) const { return false; }
   /// The name in the base language, the value as it is shown.
   void Show(std::string_view name, std::string_view value);
 

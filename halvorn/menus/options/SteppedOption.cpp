@@ -69,6 +69,12 @@ void SteppedOption::Follow() {
 
 void SteppedOption::SetToDefault() { Set(Read(GameOptions())); }
 
+bool SteppedOption::GoesOn(int direction) const {
+  const Scale scale = GetScale();
+  const int next = Read(SaveManager::Options()) + direction * scale.step;
+  return scale.isAmount && next >= scale.lowest && next <= scale.highest;
+}
+
 void SteppedOption::Step(int direction) {
   const Scale scale = GetScale();
   const int value = Read(SaveManager::Options()) + direction * scale.step;

@@ -30,6 +30,7 @@ class SteppedOption : public OptionBase {
   };
 
   void Start() override;
+  bool GoesOn(int direction) const override;  ///< amounts do, as far as their end
   virtual Scale GetScale() const = 0;
   virtual int Read(const GameOptions& options) const { return options.*GetScale().field; }
   virtual void Write(GameOptions& options, int value) const { options.*GetScale().field = value; }

@@ -76,19 +76,19 @@ void RewardPresentation::Update() {
 void RewardPresentation::HandleButtons() {
   using enum InputActionId;
   const float wheel = Input::mouseScrollDelta();
-  const auto isPressed = [&](InputActionId action, float notches = 0) {
-    if (!InputManager::GetStep(action) && notches <= 0) return false;
+  const auto isMeant = [&](bool isAsked) {
+    if (!isAsked) return false;
     detailPanel->CancelHold();
     StopPop();
     return true;
   };
-  if (isPressed(NavigateDown, -wheel))
+  if (isMeant(InputManager::GetStep(NavigateDown) || wheel < 0))
     CurrentPanel()->SelectNext();
-  else if (isPressed(NavigateUp, wheel))
+  else if (isMeant(InputManager::GetStep(NavigateUp) || wheel > 0))
     CurrentPanel()->SelectPrevious();
-  else if (isPressed(NavigateLeft))
+  else if (isMeant(InputManager::GetButtonDown(NavigateLeft)))
     entryScreen->PreviousGroup();
-  else if (isPressed(NavigateRight))
+  else if (isMeant(InputManager::GetButtonDown(NavigateRight)))
     entryScreen->NextGroup();
   if (InputManager::GetButtonDown(Confirm)) CurrentPanel()->OnSubmit();
 }

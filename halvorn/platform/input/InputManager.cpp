@@ -91,7 +91,8 @@ void InputManager::Update() {
   constexpr float kFirst = 0.4f, kEach = 0.1f;  // seconds
   const float now = Time::unscaledTime;
   const auto isAnswered = [](bool (*question)(InputActionId)) {
-    return question(InputActionId::NavigateUp) || question(InputActionId::NavigateDown);
+    return question(InputActionId::NavigateUp) || question(InputActionId::NavigateDown) ||
+           question(InputActionId::NavigateLeft) || question(InputActionId::NavigateRight);
   };
   const bool holds = isAnswered(GetButton);
   if (!holds) nextStep_ = Mathf::kInfinity;

@@ -225,6 +225,26 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
   EXPECT_NE(smoothing->value, was);
 }
 
+TEST_F(Menu, AHeldKeyChangesAnAmountUpToItsEnd) {
+  Choose("Settings");
+  Choose("Controls");
+  const auto hold = [&](KeyCode key, float seconds) {
+    InputEvents::Press(key);
+    world.Run(seconds);
+    InputEvents::Release(key);
+    world.Run(0.1f);
+  };
+  const auto amount = Object::FindObjectsOfType<SensitivityOption>().front();
+  hold(KeyCode::D, 4);
+  EXPECT_EQ(amount->valueLabel->text, "300 %");
+  hold(KeyCode::D, 0.1f);
+  EXPECT_EQ(amount->valueLabel->text, "10 %") << "a press of its own begins anew";
+  Press(KeyCode::S);
+  const auto flag = Object::FindObjectsOfType<InvertLookToggle>().front();
+  hold(KeyCode::D, 2);
+  EXPECT_TRUE(flag->value) << "it doesn't flicker";
+}
+
 /// In both languages every text has its translation, and room enough.
 TEST_F(Menu, NoTextIsMissingOrCutOffOrTooSmall) {
   const SmallScreen screen;
