@@ -171,6 +171,7 @@ class WeaponController : public Behaviour {
   bool MayPlayerAct() const;
   bool MayPlayerFire() const;
   bool IsPutAway() const;
+  bool StandsBack() const;
   void ReadButton();
   void ReadClick();
   void Interrupt(const WeaponItem& weapon);

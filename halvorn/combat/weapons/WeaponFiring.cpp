@@ -77,11 +77,16 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   UpdateSpread();
   if (!followUp && !heldBeam_ && nextFireTime > Time::time) return false;
   if (weapon.volleySize > 0 && volleyShots_ >= weapon.volleySize) return false;
-  // Another weapon of the same owner may want to be alone.
-  if (!ownerBody || ownerBody->busyUntil <= Time::time) return true;
+  return !StandsBack();
+}
+
+/// Another weapon of the same owner wants to be alone.
+bool WeaponController::StandsBack() const {
+  if (IsPutAway()) return true;
+  if (!ownerBody || ownerBody->busyUntil <= Time::time) return false;
   const auto& other = ownerBody->lastFiringController;
-  return !other || other == Ref(this) || !other->IsModelVisible() ||
-         !other->HeldWeapon()->hideOthersWhileAiming;
+  return other && other != Ref(this) && other->IsModelVisible() &&
+         other->HeldWeapon()->hideOthersWhileAiming;
 }
 
 /// What he throws is on its way home, or has pulled him and draws breath.

@@ -98,7 +98,7 @@ static float Early() { return 0.25f * Time::timeScale; }
 /// often.
 void WeaponController::ReadClick() {
   const float now = Time::time;
-  const bool mustWait = nextFireTime > now || MustRest();
+  const bool mustWait = nextFireTime > now || MustRest() || StandsBack();
   if (InputService::GetButtonDown(fireActionName)) {
     const bool isForLastShot = detonatable_.Target() || (thrown_ && thrown_->IsOut());
     earlyClick_ = mustWait && !isForLastShot ? now : -1;

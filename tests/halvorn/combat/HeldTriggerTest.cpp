@@ -160,6 +160,20 @@ TEST_F(HeldTrigger, LeavesAnEarlyClickWithTheWeaponItWasMeantFor) {
   EXPECT_EQ(hand->ammo, hand->maxAmmo);
 }
 
+/// Quick hands fire the left one after the right one.
+TEST_F(HeldTrigger, KeepsAnEarlyClickForAWeaponThatStandsBack) {
+  const auto hand = Take("weapons/finch");
+  for (const char* other : {"weapons/falcon", "weapons/peacock"}) {
+    TakeToo(other);
+    world.Run(1);
+    Fire(0.3f, "Fire2");
+    const float clicked = Time::time;
+    Fire(0.05f);
+    world.Run(0.3f);
+    EXPECT_GT(hand->lastFireTime, clicked) << other;
+  }
+}
+
 TEST_F(HeldTrigger, FiresUnderAShieldThatIsNoFan) {
   const auto hand = Take("weapons/finch");
   TakeToo("weapons/peacock");
