@@ -112,7 +112,7 @@ void AccumulationBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture
     Graphics::Blit(small, accumulationTexture_);
   }
   blurAmount = Mathf::Clamp(blurAmount, 0.0f, 0.92f);
-  material.SetFloat("share", 1 - std::pow(blurAmount, Time::deltaTime * 30));
+  material.SetFloat("share", 1 - std::pow(blurAmount, Time::unscaledDeltaTime * 30));
   Graphics::Blit(source, accumulationTexture_, &material);
   Graphics::Blit(accumulationTexture_, target);
 }

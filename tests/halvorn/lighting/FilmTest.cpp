@@ -311,10 +311,18 @@ TEST_F(Film, KeepsNoPictureOfTheOldSize) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
-TEST_F(Film, ScratchesAlsoBehindPagesThatStopTheTime) {
+TEST_F(Film, GoesOnWhileTimeStands) {
+  Time::timeScale = 0;
+  const auto trail = AddEffect("AccumulationBlurEffect", "{}");
+  Show();
+  camera->transform->Translate({0.3f, 0, 0});
+  world.Run(1);
+  const Sheet settled = Show();
+  Object::DestroyImmediate(trail);
+  EXPECT_LT(Difference(Show(), settled), 0.1f);
+
   AddEffect("ScratchGrainEffect", R"({ "grainMin": 0, "grainMax": 0, "scratchMin": 1,
                                        "scratchMax": 1, "scratchJitter": 0 })");
-  Time::timeScale = 0;
   const Sheet first = Show();
   world.Run(0.5f);
   EXPECT_GT(Difference(Show(), first), 0.1f);
