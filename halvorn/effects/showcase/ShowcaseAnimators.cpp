@@ -28,7 +28,12 @@ DESCRIBE(PulseSpinEffect,
 DESCRIBE(WanderingSpin, FIELDS(rateRange, easing), ALIAS(OnEffectSpawned, ResetWander))
 
 void SpawnMessageRelay::Start() {
-  gameObject->BroadcastMessage(EffectPoolDefinition().spawnMessage);
+  hasBegun_ = true;
+  OnEnable();
+}
+
+void SpawnMessageRelay::OnEnable() {
+  if (hasBegun_) gameObject->BroadcastMessage(EffectPoolDefinition().spawnMessage);
 }
 
 // ---- While a button is held --------------------------------------------------------------------

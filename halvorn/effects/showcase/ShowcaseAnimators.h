@@ -15,10 +15,15 @@ namespace halvorn {
 
 // Effects of the pool that begin anew whenever they are handed out.
 
-/// Lets what hangs on an object of the scene begin as if a pool had handed it out.
+/// Lets what hangs on an object of the scene begin as if a pool had handed it out, whenever it is
+/// switched on.
 class SpawnMessageRelay : public Behaviour {
  protected:
   void Start() override;
+  void OnEnable() override;
+
+ private:
+  bool hasBegun_ = false;
 
   TYPE(SpawnMessageRelay, Behaviour)
 };

@@ -15,6 +15,7 @@
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/pools/EffectSoundBank.h"
+#include "halvorn/effects/showcase/ShowcaseAnimators.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -91,6 +92,27 @@ TEST(EffectPool, LetsSoManyOutAtATime) {
   EXPECT_EQ(pool->Spawn(spark, {}), a);
   Object::DestroyImmediate(b);
   EXPECT_TRUE(pool->Spawn(spark, {}));
+}
+
+TEST(SpawnMessageRelay, LetsThingsBeginAnewWhenTheyAreShownAgain) {
+  World world;
+  world.Create<EffectCommon>();
+  const auto slider = world.Create<DelayedSlideFollower>();
+  slider->anchor = world.Create("Anchor")->transform;
+  slider->anchor->SetParent(slider->transform);
+  slider->slideDelay = 1;
+  slider->slideSpeed = 9;
+  slider->targetLocalPosition = {2, 0, 0};
+  slider->gameObject->AddComponent<SpawnMessageRelay>();
+  for (int time = 0; time < 2; ++time) {
+    world.Run(0.5f);  // not yet
+    slider->gameObject->SetActive(false);
+    slider->gameObject->SetActive(true);
+    world.Run(0.8f);
+    EXPECT_EQ(slider->anchor->LocalPosition().x, 0);
+    world.Run(1.2f);
+    EXPECT_NEAR(slider->anchor->LocalPosition().x, 2, 0.01f);
+  }
 }
 
 TEST(EffectSoundBank, EndsWhatLastsWithItsEffect) {
