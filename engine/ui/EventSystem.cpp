@@ -9,6 +9,7 @@
 #include "engine/scene/Messenger.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/Gui.h"
 #include "engine/ui/Selectable.h"
 
 namespace engine {
@@ -136,6 +137,7 @@ void EventSystem::SendExit(Ref<GameObject> object) { SEND(object, OnPointerExit)
 void EventSystem::SendClick(Ref<GameObject> object) { SEND(object, OnPointerClick); }
 
 Ref<GameObject> EventSystem::Raycast(Vector2 pixel) {
+  if (GUI::HasPointer()) return {};
   Scratch<std::vector<Canvas*>> canvases;
   Canvas::ListOnScreen(*canvases);
   for (std::size_t i = canvases->size(); i-- > 0;)

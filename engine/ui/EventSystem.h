@@ -30,7 +30,8 @@ struct EventSystem {
   static void SendExit(Ref<GameObject> object);
   static void SendClick(Ref<GameObject> object);
 
-  /// The graphics' object under a point on the screen; none beside them.
+  /// The graphics' object under a point on the screen; none beside them, or while GUI has the
+  /// pointer.
   static Ref<GameObject> Raycast(Vector2 pixel);
 
   /// Reads the mouse and sends the messages; a part of each frame.

@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
+#include "engine/ui/Gui.h"
 #include "engine/ui/Selectable.h"
 
 namespace engine {
@@ -43,6 +44,14 @@ class Key : public Button {
   TYPE(Key, Button)
 };
 DESCRIBE(Key)
+
+/// Covers the left half of the screen.
+class Lid : public Behaviour {
+ protected:
+  void OnGUI() override { GUI::Box({0, 0, 640, 720}); }
+  TYPE(Lid, Behaviour)
+};
+DESCRIBE(Lid)
 
 class PointerTest : public testing::Test {
  protected:
@@ -122,6 +131,18 @@ TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
   Point(-100);
   Cursor::SetLocked(true);
   EXPECT_EQ(Pass(), "left exit, panel exit, ");
+}
+
+TEST_F(PointerTest, AClickOnWhatIsDrawnByHandIsMeantForThatAlone) {
+  world.Create<Lid>();
+  Point(-100);
+  EXPECT_EQ(Pass(), "left exit, panel exit, ");
+  InputEvents::Press(KeyCode::Mouse0);
+  EXPECT_EQ(Pass(), "");
+  InputEvents::Release(KeyCode::Mouse0);
+  EXPECT_EQ(Pass(), "");
+  Point(100);
+  EXPECT_EQ(Point(101), "right enter, panel enter, ");
 }
 
 TEST_F(PointerTest, ButtonsShowTheirStateAndObeyTheirGroup) {
