@@ -7,6 +7,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
 #include "engine/base/Static.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/input/Input.h"
@@ -75,11 +76,18 @@ Ref<FeedbackForm> FeedbackForm::Instance() { return *enabledForm; }
 void FeedbackForm::OnEnable() { enabledForm = this; }
 
 void FeedbackForm::Open(std::string text) {
+  Completed.Clear();
   report = {};
   report.message = std::move(text);
   isShown_ = justOpened_ = true;
   hasFailed_ = false;
 }
+
+void FeedbackForm::Close() {
+  if (std::exchange(isShown_, false)) closedIn_ = Time::frameCount;
+}
+
+bool FeedbackForm::IsShown() const { return isShown_ || closedIn_ == Time::frameCount; }
 
 void FeedbackForm::Send() {
   const FeedbackReport typed = report;
@@ -112,6 +120,7 @@ void FeedbackForm::OnGUI() {
   const Vector2 size = Vector2(720, 360) * unit;
   const Rect form((Screen::width() - size.x) / 2, (Screen::height() - size.y) / 2, size.x, size.y);
   const float margin = 24 * unit, button = 40 * unit;
+  GUI::Box({0, 0, float(Screen::width()), float(Screen::height())});  // what lies below has to wait
   GUI::color = {0.08f, 0.06f, 0.16f, 1};
   GUI::DrawTexture(form, Texture2D::White());
   GUI::color = Color::White;

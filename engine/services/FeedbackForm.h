@@ -38,12 +38,13 @@ struct FeedbackReport {
 /// `reports` in the user's folder.
 class FeedbackForm : public Behaviour {
  public:
-  Listeners<> Completed;  ///< a report was sent
+  Listeners<> Completed;  ///< the report was sent; they hear of no other than the one being written
 
   static Ref<FeedbackForm> Instance();  ///< may be none
-  bool IsShown() const { return isShown_; }
+  /// Also in the frame in which it closes: the key that does so isn't meant for others.
+  bool IsShown() const;
   void Open(std::string text = "");
-  void Close() { isShown_ = false; }
+  void Close();
   void Send();
 
   FeedbackReport report;  ///< the one being written
@@ -55,6 +56,7 @@ class FeedbackForm : public Behaviour {
 
  private:
   bool isShown_ = false;
+  int closedIn_ = -1;        ///< frame
   bool justOpened_ = false;  ///< the key that has opened it isn't meant for it
   bool hasFailed_ = false;   ///< to write the report
 

@@ -99,6 +99,10 @@ void MainMenuController::ShowSaveNotices() {
 
 void MainMenuController::Update() {
   if (InputManager::IsConsoleOpen()) return;
+  if (const auto form = FeedbackForm::Instance(); form && form->IsShown()) {
+    if (IsCurrent() && InputManager::GetButtonDown(InputActionId::Back)) form->Close();
+    return;
+  }
   if (welcomeTime_ >= 0 && Time::unscaledTime > welcomeTime_) {
     welcomeTime_ = -1;
     messagePage->Show(Localizer::Translate("Tell us what you think: the form is in the settings."));
@@ -199,8 +203,8 @@ void MainMenuController::ShowQuitDialog() {
 
 void MainMenuController::OpenFeedbackForm() {
   const auto form = FeedbackForm::Instance();
-  form->Completed.Add(Bind<&MainMenuController::QuitNow>());
   form->Open();
+  form->Completed.Add(Bind<&MainMenuController::QuitNow>());
 }
 
 void MainMenuController::QuitNow() {

@@ -134,6 +134,7 @@ TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
   for (const char* message : {"It is too dark", "It is still too dark"}) {
     form->Open(message);
     form->Send();
+    world.Step();
     EXPECT_FALSE(form->IsShown());
   }
   const std::string reports = Application::persistentDataPath() + "/reports";
@@ -161,6 +162,7 @@ TEST(FeedbackForm, KeepsWhatWasTypedUntilItCanBeWritten) {
   EXPECT_TRUE(form->IsShown());
   std::filesystem::remove(reports);
   form->Send();
+  world.Step();
   EXPECT_FALSE(form->IsShown());
   const auto written = std::filesystem::directory_iterator(reports)->path() / "report.txt";
   EXPECT_EQ(File::Read(written), "\n\nIt is too dark\n\nRun\nFloor 3\n");

@@ -532,7 +532,9 @@ TEST_F(Menu, LeadsToAGreatMachineAndBackWhenItHasFallen) {
   EXPECT_EQ(Selected(), "Extras");
 }
 
-TEST_F(Menu, AsksTestersWhatTheyThink) {
+struct Testers : Menu, testing::WithParamInterface<bool> {};
+
+TEST_P(Testers, AreAskedWhatTheyThink) {
   FeatureSettings::Instance()->asksForFeedback = true;
   SceneManager::LoadSceneNow("menu");
   world.Run(1);
@@ -551,9 +553,17 @@ TEST_F(Menu, AsksTestersWhatTheyThink) {
   Choose("Yes");
   EXPECT_TRUE(form->IsShown());
   EXPECT_FALSE(Application::IsQuitting());
+  if (GetParam()) {  // he changes his mind, and writes later
+    Press(KeyCode::Escape);
+    EXPECT_FALSE(form->IsShown());
+    Choose("Settings");
+    Choose("Feedback");
+  }
   Press(KeyCode::Return);
-  EXPECT_TRUE(Application::IsQuitting());
+  EXPECT_FALSE(form->IsShown()) << "it is sent";
+  EXPECT_EQ(Application::IsQuitting(), !GetParam());
 }
+INSTANTIATE_TEST_SUITE_P(, Testers, testing::Bool());
 
 TEST_F(Menu, ASceneThatIsMissingLeadsBackToTheMenu) {
   LogCapture log;
