@@ -81,11 +81,15 @@ void FirstPersonInputHandler::UpdateMoveInput() {
       {InputService::GetAxis(InputService::kMoveX), InputService::GetAxis(InputService::kMoveY)});
 }
 
-/// Whoever taps a little before he lands means the next jump.
+/// Whoever taps a little before he lands means the next jump. Who has hit his head doesn't hop on by
+/// himself, but jumps when he presses anew.
 void FirstPersonInputHandler::UpdateJumpInput() {
   constexpr float kEarly = 0.12f;  // seconds
   TimedToggle& jump = hub_->Jump;
-  if (InputManager::GetButtonDown(InputActionId::Jump) && !jump.IsActive()) jumpWish_ = Time::time;
+  if (InputManager::GetButtonDown(InputActionId::Jump) && !jump.IsActive()) {
+    jumpWish_ = Time::time;
+    jump.BlockActivationFor(0);
+  }
   const bool isWished = !jump.IsActive() && Time::time - jumpWish_ < kEarly;
   if (!isWished && !InputManager::GetButton(InputActionId::Jump))
     jump.Deactivate(0);

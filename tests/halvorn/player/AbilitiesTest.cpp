@@ -86,6 +86,16 @@ TEST_F(Abilities, JumpsForWhoTapsShortlyBeforeHeLands) {
   EXPECT_FALSE(jumpsAgain(0.3f));
 }
 
+TEST_F(Abilities, JumpsAgainForWhoHasHitHisHeadOnlyIfHePressesAnew) {
+  Box({0, 3, 0}, {20, 1, 20});
+  Press("Jump");
+  world.Run(0.5f);
+  EXPECT_LT(Highest(0.3f), 0.1f) << "he still holds the button";
+  Release("Jump");
+  Press("Jump");
+  EXPECT_GT(Highest(0.2f), 0.4f);
+}
+
 TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
   const auto dash = [&] {
     const Vector3 before = Position();
