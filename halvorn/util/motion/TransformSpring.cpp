@@ -92,9 +92,12 @@ void TransformSpring::FixedUpdate() {
 
 void TransformSpring::StepSpring() {
   if (state == restState) return;
-  velocity = Vector3::Scale(damping, velocity + Vector3::Scale(stiffness, restState - state));
+  const Vector3 pull = Vector3::Scale(stiffness, restState - state);
+  velocity = Vector3::Scale(damping, velocity + pull);
   LimitVelocity();
-  if (velocity.SqrMagnitude() > minVelocity * minVelocity) {
+  // What holds it against its pull, even if that changes slowly, leaves it no rest.
+  constexpr float kHeld = 10;  // times that speed
+  if (velocity.Magnitude() > minVelocity || pull.Magnitude() > kHeld * minVelocity) {
     Move(velocity);
   } else {
     Reset();

@@ -135,6 +135,24 @@ TEST_F(HeldWeapon, StaysInTheHandOfWhoLooksAtHisFeet) {
   EXPECT_LT(Quaternion::Angle(first, turn()), 12) << "the first time as ever after";
 }
 
+TEST_F(HeldWeapon, DriftsWhileHeStands) {
+  const auto up = [&] {
+    return player->cameraRig->transform->InverseTransformDirection(hand->transform->Up());
+  };
+  const Vector3 first = up();
+  Vector3 last = first;
+  float farthest = 0, leap = 0;  // degrees
+  for (int frame = 0; frame < 1200; ++frame) {
+    world.Step();
+    leap = std::max(leap, Vector3::Angle(last, up()));
+    last = up();
+    farthest = std::max(farthest, Vector3::Angle(first, last));
+  }
+  EXPECT_GT(farthest, 0.4f);
+  EXPECT_LT(farthest, 6);
+  EXPECT_LT(leap, 0.1f);
+}
+
 TEST_F(HeldWeapon, ShootsByItselfAtWhatHeLooksAt) {
   const auto gun = slot->weaponRig;
   gun->projectilePrefab = Resources::Load<GameObject>("weapons/talon");
