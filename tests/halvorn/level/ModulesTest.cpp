@@ -16,6 +16,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/world/zones/LaunchPad.h"
@@ -95,6 +96,16 @@ void ExpectNoTraps(const Walk& walk, Vector3 start) {
     fallen.emplace_back(place);
     EXPECT_TRUE(Walk(place, kHeight, &start).Reaches(start))
         << "no way out of " << place.x << " " << place.y << " " << place.z;
+  }
+}
+
+/// Coins hang where one sees and gets them, whatever stands beside them.
+void ExpectFreeCoins(const Room& room) {
+  constexpr float kCoin = 0.3f;  // metres
+  for (const Ref<TokenPickup> coin : room.GetComponentsInChildren<TokenPickup>()) {
+    const Vector3 at = coin->transform->Position();
+    EXPECT_FALSE(SceneObjectUtility::IsTaken(at, kCoin))
+        << "a coin in something at " << at.x << " " << at.y << " " << at.z;
   }
 }
 
@@ -197,6 +208,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
     }
     ExpectSpots<MountSpawnPoint>(room);
     ExpectFreeFlights(room);
+    ExpectFreeCoins(room);
     Object::DestroyImmediate(object);
   }
 }
