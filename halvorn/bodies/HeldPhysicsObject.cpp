@@ -228,9 +228,15 @@ void HeldPhysicsObject::Throw(float speed) {
   if (speed == 0) Restore();  // only dropped
 }
 
+/// Not when he is gone or dead, or holds another weapon.
+bool HeldPhysicsObject::IsHolderAble() const {
+  const auto player = PlayerCharacter::Instance();
+  return holder_ && holder_->HeldWeapon() == weapon_ &&
+         !(player && player->body == holder_->ownerBody && player->IsDead());
+}
+
 void HeldPhysicsObject::FixedUpdate() {
-  // Who held it is gone, or holds another weapon.
-  if (IsHeld() && (!holder_ || holder_->HeldWeapon() != weapon_)) return Throw(0);
+  if (IsHeld() && !IsHolderAble()) return Throw(0);
   if (state_ == State::Pulled) Pull(Time::deltaTime);
   if (!IsFlying()) return;
   if (struckSomething_) HurtItself();

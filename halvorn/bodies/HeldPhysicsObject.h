@@ -57,6 +57,7 @@ class HeldPhysicsObject : public Behaviour {
   Vector3 HoldPlace() const;
   Vector3 AimPoint() const;
   void Pull(float seconds);
+  bool IsHolderAble() const;
   void ShowHeld(bool held);
   void SetSolid(bool solid);
   void SetSmooth(bool smooth);

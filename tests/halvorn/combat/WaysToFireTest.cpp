@@ -7,6 +7,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
@@ -146,6 +147,17 @@ TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
   EXPECT_LT(crate->Position().z, 2) << "on his side of the wall";
   EXPECT_LT(crate->Position().y, 1);
   EXPECT_FALSE(crate->GetComponent<HeldPhysicsObject>()->IsHeld());
+}
+
+/// Or it would hang before his broken eye.
+TEST_F(WayToFire, LetsGoOfWhatItHoldsWhenHeDies) {
+  Take("weapons/pelican");
+  const auto held = Seize(*Crate({0, 0.6f, 12}));
+  world.Run(1);
+  ASSERT_TRUE(held->IsHeld());
+  player->damageHandler->Kill({});
+  world.Run(0.1f);
+  EXPECT_FALSE(held->IsHeld());
 }
 
 TEST_F(WayToFire, ForgetsWhatVanishesWhileItIsHeld) {
