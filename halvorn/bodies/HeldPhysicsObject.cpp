@@ -131,15 +131,19 @@ Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
   return ground ? place + Vector3::Up * (room - ground.distance) : place;
 }
 
-/// Beside the line of sight, and never behind a wall or in the floor.
+/// Beside the line of sight, and never behind a wall or in the floor. Where there is no room before
+/// him it keeps beside him, or it would fill his view.
 Vector3 HeldPhysicsObject::HoldPlace() const {
-  constexpr Vector3 kBeside(0.32f, -0.14f, 1);
-  const float distance = weapon_->launchSettings.holdDistance + size_;
+  constexpr Vector3 kBeside(0.3f, -0.13f, 0.94f);
   const Transform& hand = Hand();
-  const Vector3 way = hand.TransformDirection(kBeside).Normalized();
-  const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kFirmLayers);
-  return OffGround(hand.Position() +
-                   way * (wall ? Mathf::Max(0.f, wall.distance - size_) : distance));
+  const auto roomOn = [&](Vector3 way, float distance) {
+    const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kFirmLayers);
+    return wall ? Mathf::Max(0.f, wall.distance - size_) : distance;
+  };
+  Vector3 place = kBeside * (weapon_->launchSettings.holdDistance + size_);
+  place.z = roomOn(hand.Forward(), place.z);
+  const Vector3 way = hand.TransformDirection(place);
+  return OffGround(hand.Position() + way.Normalized() * roomOn(way.Normalized(), way.Magnitude()));
 }
 
 /// Where its holder looks. Small ones are hit from above, not through the floor before them.

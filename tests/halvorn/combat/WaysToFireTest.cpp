@@ -141,6 +141,8 @@ TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
   Box({0, 2, 2}, {20, 4, 0.05f});
   Aim({0, 1.5f, 30});
   world.Run(0.3f);
+  const Transform& eye = *player->cameraRig->transform;
+  EXPECT_GT(eye.InverseTransformPoint(crate->Position()).x, 1) << "beside him, not in his view";
   Take("weapons/finch");
   world.Run(3);
   ASSERT_TRUE(crate);
