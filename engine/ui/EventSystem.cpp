@@ -152,7 +152,7 @@ void EventSystem::Update() {
   pointer->data.scrollDelta = Input::mouseScrollDelta();
   if (!pointer->dragged)  // which keeps it, wherever the hand slips
     MoveTo(Cursor::IsLocked() ? nullptr : Reached(Raycast(position)));
-  for (const int button : {0, 1, 2}) ReadButton(button);
+  for (const int button : {2, 1, 0}) ReadButton(button);  // what is sent by hand is the left
   if (pointer->data.scrollDelta != 0)
     SEND(HandlerOf(pointer->data.pointerEnter, MessageIndex::OnScroll), OnScroll);
   Selectable::RefreshAll();

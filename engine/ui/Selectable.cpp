@@ -52,6 +52,13 @@ void Selectable::ApplyState(SelectionState state, bool instant) {
   targetGraphic->CrossFadeColor(tints[static_cast<int>(state)], instant ? 0 : colors.fadeDuration);
 }
 
+void Selectable::OnPointerDown(const PointerEventData& event) {
+  if (event.button == 0) SetPointer(inside_, true);
+}
+void Selectable::OnPointerUp(const PointerEventData& event) {
+  if (event.button == 0) SetPointer(inside_, false);
+}
+
 void Selectable::SetPointer(bool inside, bool pressed) {
   inside_ = inside;
   pressed_ = pressed;
@@ -77,6 +84,10 @@ void Button::Click() {
   if (isActiveAndEnabled() && IsInteractable()) onClick.Invoke();
 }
 
+void Button::OnPointerClick(const PointerEventData& event) {
+  if (event.button == 0) Click();
+}
+
 void Toggle::SetIsOn(bool on) {
   if (graphic) graphic->CrossFadeColor(Color(1, 1, 1, on ? 1 : 0), 0);
   if (isOn_ == on) return;
@@ -84,8 +95,8 @@ void Toggle::SetIsOn(bool on) {
   onValueChanged.Invoke();
 }
 
-void Toggle::OnPointerClick(const PointerEventData&) {
-  if (isActiveAndEnabled() && IsInteractable()) SetIsOn(!isOn_);
+void Toggle::OnPointerClick(const PointerEventData& event) {
+  if (event.button == 0 && isActiveAndEnabled() && IsInteractable()) SetIsOn(!isOn_);
 }
 
 void Toggle::OnFieldsChanged() { SetIsOn(isOn_); }
@@ -110,7 +121,7 @@ void Slider::OnFieldsChanged() {
 
 void Slider::OnPointerDown(const PointerEventData& event) {
   Selectable::OnPointerDown(event);
-  OnDrag(event);
+  if (event.button == 0) OnDrag(event);
 }
 
 void Slider::OnDrag(const PointerEventData& event) {

@@ -19,7 +19,7 @@ struct ColorBlock {
   float fadeDuration = 0.1f;  ///< real seconds
 };
 
-/// Something on a canvas that answers to the pointer.
+/// Something on a canvas that answers to the pointer, and to its first button alone.
 class Selectable : public Behaviour {
  public:
   bool interactable = true;
@@ -42,8 +42,8 @@ class Selectable : public Behaviour {
   void OnDisable() override;
   void OnPointerEnter(const PointerEventData&) override { SetPointer(true, pressed_); }
   void OnPointerExit(const PointerEventData&) override { SetPointer(false, pressed_); }
-  void OnPointerDown(const PointerEventData&) override { SetPointer(inside_, true); }
-  void OnPointerUp(const PointerEventData&) override { SetPointer(inside_, false); }
+  void OnPointerDown(const PointerEventData& event) override;
+  void OnPointerUp(const PointerEventData& event) override;
   void OnSelect(const PointerEventData&) override { Refresh(); }
   void OnDeselect(const PointerEventData&) override { Refresh(); }
 
@@ -62,7 +62,7 @@ class Button : public Selectable {
   WiredEvent onClick;
 
  protected:
-  void OnPointerClick(const PointerEventData&) override { Click(); }
+  void OnPointerClick(const PointerEventData& event) override;
   void OnSubmit(const PointerEventData&) override { Click(); }
 
  private:

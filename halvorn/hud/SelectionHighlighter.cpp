@@ -17,8 +17,8 @@ void SelectionHighlighter::ShowHighlighted() {
 void SelectionHighlighter::ShowNormal() { SetColour(button_->colors.normalColor); }
 void SelectionHighlighter::ShowPressed() { SetColour(button_->colors.pressedColor); }
 
-void SelectionHighlighter::OnPointerDown(const PointerEventData&) {
-  if (button_->IsInteractable()) ShowPressed();
+void SelectionHighlighter::OnPointerDown(const PointerEventData& event) {
+  if (event.button == 0 && button_->IsInteractable()) ShowPressed();
 }
 
 void SelectionHighlighter::Refresh() {

@@ -171,6 +171,26 @@ TEST_F(PointerTest, ButtonsShowTheirStateAndObeyTheirGroup) {
   EXPECT_EQ(key->clicks, 2);
 }
 
+TEST_F(PointerTest, OnlyTheLeftButtonUsesThings) {
+  auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
+  key->onClick.AddListener(Bind<&Key::Count>(key));
+  auto slider = Add("slider", canvas, {50, 50}, {-300, 0})->AddComponent<Slider>();
+
+  for (const KeyCode button : {KeyCode::Mouse2, KeyCode::Mouse1, KeyCode::Mouse0}) {
+    EXPECT_EQ(key->clicks, 0);
+    EXPECT_EQ(slider->Value(), 0);
+    for (const float x : {300, -300}) {
+      Point(x);
+      InputEvents::Press(button);
+      Pass();
+      InputEvents::Release(button);
+      Pass();
+    }
+  }
+  EXPECT_EQ(key->clicks, 1);
+  EXPECT_FLOAT_EQ(slider->Value(), 0.5f);
+}
+
 TEST_F(PointerTest, ComesToAChosenElementWithoutMoving) {
   auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
   key->onClick.AddListener(Bind<&Key::Count>(key));
