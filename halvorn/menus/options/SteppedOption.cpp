@@ -35,7 +35,10 @@ void SteppedOption::Start() {
   bar_ = scale.isAmount ? GetComponentInChildren<Slider>(true) : nullptr;
   if (bar_) {
     bar_->gameObject->SetActive(true);
-    if (element_) element_->Initialise();  // it looks as the row does
+    if (element_) {
+      element_->Initialise();                  // the bar looks as the row does
+      element_->onClick.RemoveAllListeners();  // a click beside it would make the loudest silent
+    }
     bar_->minValue = static_cast<float>(scale.lowest);
     bar_->maxValue = static_cast<float>(scale.highest);
     bar_->onValueChanged.AddListener(Bind<&SteppedOption::Follow>(this));

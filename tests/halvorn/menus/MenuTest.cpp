@@ -214,8 +214,8 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
   };
   EXPECT_EQ(click("Less"), "90 %");
   EXPECT_EQ(click("More"), "100 %");
-  EXPECT_EQ(click("Value"), "110 %");
-  EXPECT_EQ(click("Bar"), "160 %") << "its middle";
+  EXPECT_EQ(click("Name"), "100 %") << "an amount is changed by its bar and arrows alone";
+  EXPECT_EQ(click("Value"), "160 %") << "the middle of its bar";
   const auto smoothing = Object::FindObjectsOfType<MouseSmoothingToggle>().front();
   const bool was = smoothing->value;
   const Vector3 place = smoothing->transform->Find("Switch")->Position();
