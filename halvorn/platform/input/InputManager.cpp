@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
@@ -72,7 +73,7 @@ struct InputManager::Question {
   bool (InputPlayer::*action)(std::string_view) const;
   bool (*key)(KeyCode);
   float NavigationAxis::*axis;
-  bool (*pointer)(bool isDown, bool isNew);
+  bool (*pointer)(bool isDown, bool wentDown, bool cameUp);
 };
 
 void InputManager::Update() {
@@ -102,19 +103,19 @@ void InputManager::Update() {
 }
 
 bool InputManager::GetButton(InputActionId action) {
-  return Instance()->ReadButton(action,
-                                {&InputPlayer::GetButton, &Input::GetKey, &NavigationAxis::held,
-                                 [](bool isDown, bool) { return isDown; }});
+  return Instance()->ReadButton(
+      action, {&InputPlayer::GetButton, &Input::GetKey, &NavigationAxis::held,
+               [](bool isDown, bool wentDown, bool) { return isDown || wentDown; }});
 }
 bool InputManager::GetButtonDown(InputActionId action) {
   return Instance()->ReadButton(
       action, {&InputPlayer::GetButtonDown, &Input::GetKeyDown, &NavigationAxis::pressed,
-               [](bool isDown, bool isNew) { return isDown && isNew; }});
+               [](bool, bool wentDown, bool) { return wentDown; }});
 }
 bool InputManager::GetButtonUp(InputActionId action) {
   return Instance()->ReadButton(
       action, {&InputPlayer::GetButtonUp, &Input::GetKeyUp, &NavigationAxis::released,
-               [](bool isDown, bool isNew) { return !isDown && isNew; }});
+               [](bool, bool, bool cameUp) { return cameUp; }});
 }
 bool InputManager::GetStep(InputActionId action) {
   return GetButtonDown(action) || (Instance()->steps_ && GetButton(action));
@@ -123,9 +124,10 @@ bool InputManager::IsAnyButtonHeld() { return Player()->GetAnyButton(); }
 
 void InputManager::HoldByPointer(InputActionId action, bool down) {
   const auto input = Instance();
-  input->pointerAction_ = action;
+  if (std::exchange(input->pointerAction_, action) != action)
+    input->pointerPressed_ = input->pointerReleased_ = -1;
   input->pointerDown_ = down;
-  input->pointerFrame_ = Time::frameCount;
+  (down ? input->pointerPressed_ : input->pointerReleased_) = Time::frameCount;
 }
 
 void InputManager::BlockInputFor(float seconds) {
@@ -136,7 +138,9 @@ void InputManager::BlockInputFor(float seconds) {
 
 bool InputManager::ReadButton(InputActionId action, const Question& question) const {
   if (blockedUntil_ > Time::unscaledTime || IsConsoleOpen()) return false;
-  if (action == pointerAction_ && question.pointer(pointerDown_, pointerFrame_ == Time::frameCount))
+  const int frame = Time::frameCount;
+  if (action == pointerAction_ &&
+      question.pointer(pointerDown_, pointerPressed_ == frame, pointerReleased_ == frame))
     return true;
   const auto index = static_cast<std::size_t>(action);
   const ActionNames names = index < std::size(kActions) ? kActions[index] : ActionNames();

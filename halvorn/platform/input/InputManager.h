@@ -133,9 +133,9 @@ class InputManager : public SingletonBehaviour<InputManager> {
   float blockedUntil_ = 0;  ///< unscaled time
   InputActionId pointerAction_{};
   bool pointerDown_ = false;
-  int pointerFrame_ = -1;  ///< in which that changed
-  float nextStep_ = 0;     ///< unscaled time, of whoever presses up or down and holds it
-  bool steps_ = false;     ///< in this frame
+  int pointerPressed_ = -1, pointerReleased_ = -1;  ///< in which frames; a click may be in one
+  float nextStep_ = 0;  ///< unscaled time, of whoever presses up or down and holds it
+  bool steps_ = false;  ///< in this frame
 
   TYPE(InputManager, SingletonBehaviour<InputManager>)
 };

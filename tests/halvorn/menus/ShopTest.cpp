@@ -285,7 +285,7 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
   base.Click(*mine.GetComponentsInChildren<SortedEntryGroup>().at(0));
   const auto jay =
       std::ranges::find(mine.CurrentGroup()->rows, base.Item("jay"), &SortedEntryRow::item);
-  base.Click(**jay);
+  base.Click(**jay, 0);  // so quick that it is over within a frame
   EXPECT_FALSE(page->IsListOpen());
   EXPECT_EQ(base.Held()[0], "jay");
   EXPECT_THAT(base.Held(), testing::UnorderedElementsAreArray(before))
