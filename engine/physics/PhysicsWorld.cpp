@@ -43,12 +43,17 @@ bool IsDynamic(const btCollisionObject& object) {
 }
 
 /// Lets bodies slide over the seams between the triangles of a plane, where Bullet would see edges.
+/// Balls meet real edges as they are: a step as low as a hand would be a wall to them.
 bool LevelSeams(btManifoldPoint& point, const btCollisionObjectWrapper* body, int, int,
                 const btCollisionObjectWrapper* mesh, int part, int triangle) {
   auto* shape = const_cast<btBvhTriangleMeshShape*>(
       static_cast<const btBvhTriangleMeshShape*>(mesh->getCollisionObject()->getCollisionShape()));
   static_cast<Seams*>(shape->getTriangleInfoMap())->Find(*shape);
+  const btManifoldPoint seen = point;
   btAdjustInternalEdgeContacts(point, mesh, body, part, triangle);
+  constexpr btScalar kSeam = 0.9f;  // cosine of what a seam turns a ball's contact by, at most
+  const bool isBall = body->getCollisionShape()->getShapeType() == SPHERE_SHAPE_PROXYTYPE;
+  if (isBall && seen.m_normalWorldOnB.dot(point.m_normalWorldOnB) < kSeam) point = seen;
   return true;
 }
 

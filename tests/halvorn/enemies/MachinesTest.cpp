@@ -278,6 +278,14 @@ TEST_F(Machines, ARunnerLeapsOnWhatMoves) {
   }
 }
 
+TEST_F(Machines, ARunnerCrossesTheLowEdgesOfAFloor) {
+  world.Spawn("modules/columns/columns", {0, 20, 0});  // whose rings stand out by 8 cm
+  player->motor->SetPosition({-32, 0.1f, 24});
+  const auto runner = Meet("enemies/runner/runner", {-58, 0.1f, 39});
+  runner->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 12);
+}
+
 /// It sees over what it can't climb.
 TEST_F(Machines, ARunnerThatStrollsIntoALowWallGoesElsewhere) {
   world.Create<SpatialGridRegistry>();
