@@ -4,6 +4,7 @@
 #include <BulletCollision/CollisionDispatch/btInternalEdgeUtility.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Log.h"
 #include "engine/physics/CharacterController.h"
@@ -43,7 +44,6 @@ bool IsDynamic(const btCollisionObject& object) {
 }
 
 /// Lets bodies slide over the seams between the triangles of a plane, where Bullet would see edges.
-/// Balls meet real edges as they are: a step as low as a hand would be a wall to them.
 bool LevelSeams(btManifoldPoint& point, const btCollisionObjectWrapper* body, int, int,
                 const btCollisionObjectWrapper* mesh, int part, int triangle) {
   auto* shape = const_cast<btBvhTriangleMeshShape*>(
@@ -51,9 +51,11 @@ bool LevelSeams(btManifoldPoint& point, const btCollisionObjectWrapper* body, in
   static_cast<Seams*>(shape->getTriangleInfoMap())->Find(*shape);
   const btManifoldPoint seen = point;
   btAdjustInternalEdgeContacts(point, mesh, body, part, triangle);
-  constexpr btScalar kSeam = 0.9f;  // cosine of what a seam turns a ball's contact by, at most
-  const bool isBall = body->getCollisionShape()->getShapeType() == SPHERE_SHAPE_PROXYTYPE;
-  if (isBall && seen.m_normalWorldOnB.dot(point.m_normalWorldOnB) < kSeam) point = seen;
+  // A ball on top of a low step also meets the seam in its side, which would be a wall to it.
+  constexpr btScalar kOnTop = 0.8f, kSide = 0.3f;  // how much they face upwards
+  if (body->getCollisionShape()->getShapeType() == SPHERE_SHAPE_PROXYTYPE &&
+      seen.m_normalWorldOnB.y() > kOnTop && std::fabs(point.m_normalWorldOnB.y()) < kSide)
+    point = seen;
   return true;
 }
 

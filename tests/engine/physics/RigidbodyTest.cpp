@@ -189,9 +189,17 @@ TEST_F(Bodies, DontStumbleOverTheSeamsOfAMesh) {
   world.Create<MeshCollider>()->SetSharedMesh(mesh);
   auto body = Body({2, 0.5f, 0.3f});
   body->SetVelocity({8, 0, 0});
+  std::vector<Ref<Rigidbody>> thrown;
+  for (const float z : {-2.5f, -2.f, -1.5f, 1.5f, 2.f, 2.5f}) {
+    const auto ball = world.Create<SphereCollider>({2, 1 + z / 10, z});
+    ball->SetRadius(0.12f);
+    thrown.push_back(ball->gameObject->AddComponent<Rigidbody>());
+    thrown.back()->SetVelocity({20, 0, 0});
+  }
   for (int i = 0; i < 50; ++i) {
     Step();
     ASSERT_LT(std::fabs(body->Velocity().y), 0.3f);
+    for (const auto& ball : thrown) ASSERT_LT(ball->Velocity().y, 1);
   }
   EXPECT_GT(body->Position().x, 7);
 }
