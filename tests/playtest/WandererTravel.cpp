@@ -194,6 +194,7 @@ void Wanderer::FindWay() {
   if (!path.arrives) nextWay_ = Time::time + kPause;
   if (!path.arrives && isNear) sight_ = kSight;  // perhaps from afar
   way_ = path.places;
+  if (!path.arrives) PassPlaces();  // it may lead no further than to where he stands
   if (door_ && path.arrives) way_.push_back(beyond);
   if (way_.empty() && !isNear) way_.push_back(goal);
   const bool mayGoNearer = path.arrives && sight_ > kNearSight;
