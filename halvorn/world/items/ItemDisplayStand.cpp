@@ -60,8 +60,9 @@ Ref<ContentDefinition> ItemDisplayStand::GetShownItem() const {
 }
 
 void ItemDisplayStand::PopulateAll() {
-  const auto stands = FindObjectsOfType<ItemDisplayStand>();
-  const auto choice = LevelManager::Instance()->levelChoice;
+  const auto level = LevelManager::Instance();
+  const auto& stands = level->itemStands;  // and no gift that still stands at the base
+  const auto choice = level->levelChoice;
   if (choice->floorDefinition->fixedContent) {
     for (ItemDisplayStand& stand : Alive(stands)) stand.RollItem();
     return;

@@ -37,10 +37,12 @@ TEST_F(ItemStand, OffersWhatTheMapHasPromised) {
   const Ref<StatModifierDefinition> gadget = new StatModifierDefinition;
   choice.offeredItems = {weapon, gadget};
   level->levelChoice = &choice;
-  const auto first = Make(), second = Make(), third = Make();
+  const auto gift = Make(), first = Make(), second = Make(), third = Make();
+  level->itemStands = {first, second, third};
 
   LogCapture log;
   ItemDisplayStand::PopulateAll();
+  EXPECT_TRUE(gift->IsEmpty()) << "it isn't the level's";
   EXPECT_EQ(first->weapon, weapon);
   EXPECT_EQ(second->statItem, gadget);
   EXPECT_TRUE(third->IsEmpty());
