@@ -45,12 +45,11 @@ void main() {
   result = vec4(mix(color * flatTone / most, color, tones.y), 1);
 }
 
-// Dabs of paint, each of the calmest of four corners around: so they end where a shape does.
+// Dabs of paint, mostly of the calmest of four corners around: so they end where a shape does.
 #pass brush
 void main() {
   vec2 pixel = mainTextureTexel.xy * fineness;
-  vec3 calmest = vec3(0);
-  float least = 1e9;
+  vec4 dab = vec4(0);  // and how much all corners count together
   for (int corner = 0; corner < 4; ++corner) {
     vec2 way = vec2(corner % 2, corner / 2) * 2 - 1;
     vec3 sum = vec3(0), squares = vec3(0);
@@ -59,13 +58,11 @@ void main() {
       sum += color / 9;
       squares += color * color / 9;
     }
-    float unrest = dot(squares - sum * sum, vec3(1));
-    if (unrest >= least) continue;
-    least = unrest;
-    calmest = sum;
+    float unrest = dot(squares - sum * sum, vec3(1)) + 0.0005;
+    dab += vec4(sum, 1) / (unrest * unrest);
   }
-  vec3 own = OwnPixel();  // a small light is no dab, but mustn't be lost
-  result = vec4(mix(calmest, own, smoothstep(0.3, 0.6, distance(own, calmest))), 1);
+  vec3 own = OwnPixel(), color = dab.rgb / dab.a;  // a small light is no dab, but mustn't be lost
+  result = vec4(mix(color, own, smoothstep(0.3, 0.6, distance(own, color))), 1);
 }
 
 #pass silver
