@@ -259,8 +259,13 @@ void WeaponController::ShowOtherWeapons(bool shown) {
 }
 
 Routine WeaponController::ShowOtherWeaponsAfter(float seconds) {
+  const float since = Time::time;
   co_await Seconds(seconds);
   ShowOtherWeapons(true);
+  if (!isPlayer_) co_return;
+  // Whoever clicked for one of them meanwhile means its next shot, however early that was.
+  for (WeaponController& other : Alive(PlayerCharacter::Instance()->equipSlots))
+    if (other.earlyClick_ >= since) other.earlyClick_ = Time::time;
 }
 
 /// From the first shot until he lets go, also between two shots.

@@ -160,16 +160,16 @@ TEST_F(HeldTrigger, LeavesAnEarlyClickWithTheWeaponItWasMeantFor) {
   EXPECT_EQ(hand->ammo, hand->maxAmmo);
 }
 
-/// Quick hands fire the left one after the right one.
+/// Quick hands fire the left one right after the right one.
 TEST_F(HeldTrigger, KeepsAnEarlyClickForAWeaponThatStandsBack) {
   const auto hand = Take("weapons/finch");
   for (const char* other : {"weapons/falcon", "weapons/peacock"}) {
     TakeToo(other);
     world.Run(1);
-    Fire(0.3f, "Fire2");
+    Fire(0.05f, "Fire2");
     const float clicked = Time::time;
     Fire(0.05f);
-    world.Run(0.3f);
+    world.Run(0.5f);
     EXPECT_GT(hand->lastFireTime, clicked) << other;
   }
 }
