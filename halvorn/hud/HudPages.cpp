@@ -106,6 +106,7 @@ void HudManager::SetMenuInputBlocking() {
   if (hudPage.IsCurrent() && player) player->SetMenuOpen(true);
   SoundEventManager::PostEvent("Overview_Open");
   pausePage.Open();
+  InputManager::BlockInputFor(0);  // whoever runs on takes no step through its entries
   pauseGroup->blocksRaycasts = true;
   if (pauseInfoGrid) pauseInfoGrid->Build();
   if (counterLabel && player)

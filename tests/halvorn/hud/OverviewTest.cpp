@@ -58,6 +58,20 @@ TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
   EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
 }
 
+TEST_F(Overview, StaysWhereThePointerIsWhileHeRunsOn) {
+  Tap(KeyCode::Tab);
+  world.Run(0.5f);
+  InputEvents::Press(KeyCode::W);
+  world.Run(1);
+  Tap(KeyCode::Tab);
+  ASSERT_TRUE(hud->pauseOverlayOpen);
+  const Ref<NavigableEntry> icon = grid->actors.icons[12];
+  grid->descriptionBox->SetTarget(icon);
+  world.Run(0.3f);
+  EXPECT_EQ(Chosen(), icon);
+  InputEvents::Release(KeyCode::W);
+}
+
 TEST_F(Overview, CanBeReadHoweverManyMachinesThereAre) {
   Tap(KeyCode::Tab);
   for (int i = 0; i < 27; ++i) world.Spawn("enemies/runner/runner", {static_cast<float>(i), 0, 80});
