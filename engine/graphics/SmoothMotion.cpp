@@ -80,9 +80,8 @@ Matrix4x4 SmoothMotion::BackOnCarrier() const {
       Quaternion::Slerp(localRotation_, now, Time::stepProgress) * Quaternion::Inverse(now);
   const Quaternion on = parent ? parent->Rotation() : Quaternion::Identity;
   const Vector3 middle = transform->Position();
-  const Matrix4x4 back =
-      Matrix4x4::TRS(middle, on * turn * Quaternion::Inverse(on), Vector3::One) *
-      Matrix4x4::TRS(-middle, Quaternion::Identity, Vector3::One);
+  const Matrix4x4 back = Matrix4x4::TRS(middle, on * turn * Quaternion::Inverse(on), Vector3::One) *
+                         Matrix4x4::TRS(-middle, Quaternion::Identity, Vector3::One);
   return mover ? mover->Back() * back : back;
 }
 

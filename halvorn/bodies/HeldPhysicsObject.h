@@ -70,8 +70,8 @@ class HeldPhysicsObject : public Behaviour {
   Ref<WeaponController> holder_;
   Ref<WeaponItem> weapon_;  ///< that has seized it
   Ref<Rigidbody> rigidbody_;
-  float size_ = 0;  ///< metres from its middle to its sides
-  Vector3 middle_;  ///< in its own space; machines have their place at their feet
+  float size_ = 0;              ///< metres from its middle to its sides
+  Vector3 middle_;              ///< in its own space; machines have their place at their feet
   Vector3 startPlace_, place_;  ///< of its middle
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
   float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame

@@ -68,8 +68,8 @@ class PlayerDamageHandler : public HealthComponent {
   float hitCooldownEnd_ = 0;
   float pushed_ = 0, pushEnd_ = 0;  ///< how hard he is pushed at once; until when that counts
   bool landsSoftly_ = false;        ///< the next time
-  float overMaxValue_ = 0;       ///< what is left of health above the maximum
-  float overMaxDecayStart_ = 0;  ///< game time; 0 while there is none
+  float overMaxValue_ = 0;          ///< what is left of health above the maximum
+  float overMaxDecayStart_ = 0;     ///< game time; 0 while there is none
 
   TYPE(PlayerDamageHandler, HealthComponent)
 };

@@ -299,8 +299,7 @@ bool WanderingCreature::IsOnOthers() const {
   constexpr float kDeepest = 0.3f, kFalls = 1;  // metres: a step; metres a second
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
   return std::abs(body_->Velocity().y) < kFalls &&
-         !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest,
-                           kFirmLayers);
+         !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest, kFirmLayers);
 }
 
 /// Whether it doesn't get on, as when several of them are in one door. Then it makes room.

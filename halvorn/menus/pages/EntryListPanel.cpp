@@ -111,11 +111,16 @@ void EntryListPanel::FillStatistics() {
   const CollectionRecord& record = RunInventory::Instance()->record;
   const ActivityCounters& done = record.activity;
   const auto& found = done.counters;
-  const int numbers[] = {
-      record.runTally.runsPlayed, record.runTally.runsWon, record.runsLost,
-      done.timerRestarts,         done.roomsEntered,       found[FindKind::Key],
-      done.devicesShown,          found[FindKind::Pickup], found[FindKind::Weapon],
-      found[FindKind::Gadget] + found[FindKind::Trait]};
+  const int numbers[] = {record.runTally.runsPlayed,
+                         record.runTally.runsWon,
+                         record.runsLost,
+                         done.timerRestarts,
+                         done.roomsEntered,
+                         found[FindKind::Key],
+                         done.devicesShown,
+                         found[FindKind::Pickup],
+                         found[FindKind::Weapon],
+                         found[FindKind::Gadget] + found[FindKind::Trait]};
   for (std::size_t i = 0; i < std::min(statTexts.size(), std::size(numbers)); ++i)
     statTexts[i]->text = Text(numbers[i]);
 }

@@ -81,8 +81,8 @@ void FirstPersonInputHandler::UpdateMoveInput() {
       {InputService::GetAxis(InputService::kMoveX), InputService::GetAxis(InputService::kMoveY)});
 }
 
-/// Whoever taps a little before he lands means the next jump. Who has hit his head doesn't hop on by
-/// himself, but jumps when he presses anew.
+/// Whoever taps a little before he lands means the next jump. Who has hit his head doesn't hop on
+/// by himself, but jumps when he presses anew.
 void FirstPersonInputHandler::UpdateJumpInput() {
   constexpr float kEarly = 0.12f;  // seconds
   TimedToggle& jump = hub_->Jump;
