@@ -33,9 +33,10 @@ class PlayerDamageHandler : public HealthComponent {
   /// Several blows at once push no harder than the hardest of them, whichever comes first.
   Vector3 LeftOfPush(Vector3 push);
 
-  float HealthFraction() const;  ///< as he sees it; above 1 if healed beyond it
+  float HealthFraction() const;             ///< as he sees it; above 1 if healed beyond it
+  static constexpr float kSeenStep = 0.5f;  ///< hit points; he reads his health in such steps
   /// The points that he reads: whole steps, and never 0 while he lives.
-  float SeenHealth(float step = 0.5f) const;
+  float SeenHealth(float step = kSeenStep) const;
   bool ApplyDamage(const DamageInfo& damage) override;
   /// By a fall or by touch: never more than one point.
   bool TakeDamage(float amount) override;

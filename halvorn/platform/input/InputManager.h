@@ -134,7 +134,7 @@ class InputManager : public SingletonBehaviour<InputManager> {
   InputActionId pointerAction_{};
   bool pointerDown_ = false;
   int pointerPressed_ = -1, pointerReleased_ = -1;  ///< in which frames; a click may be in one
-  float nextStep_ = 0;  ///< unscaled time, of whoever presses up or down and holds it
+  float nextStep_ = 0;  ///< unscaled time, of whoever presses a way and holds it
   bool steps_ = false;  ///< in this frame
 
   TYPE(InputManager, SingletonBehaviour<InputManager>)

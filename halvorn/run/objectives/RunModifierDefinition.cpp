@@ -6,6 +6,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
@@ -138,7 +139,7 @@ std::string DamageTotalDefinition::Description() const {
 
 /// What he loses goes by the steps in which he reads his health, or the two would disagree.
 std::string DamageTotalDefinition::Progress(const RunModifier& goal) const {
-  constexpr float kStep = 0.5f;  // hit points
+  constexpr float kStep = PlayerDamageHandler::kSeenStep;
   const float total = failOverTotal ? std::ceil(goal.total / kStep) * kStep : goal.total;
   return Of(TextFormat::ShownHealth(total), TextFormat::ShownHealth(static_cast<float>(threshold)));
 }
