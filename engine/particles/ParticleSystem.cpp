@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
@@ -117,6 +118,7 @@ void ParticleSystem::Simulate(float seconds, bool withChildren, bool restart, bo
     }
     const float step = fixedTimeStep ? Time::fixedDeltaTime : seconds;
     for (float left = seconds; left > 1e-6f; left -= step) it.Advance(Mathf::Min(left, step));
+    if (restart) it.passed_ = 0;  // nobody has seen it
   });
 }
 
@@ -141,11 +143,12 @@ void ParticleSystem::OnDisable() {
 }
 
 void ParticleSystem::AdvanceAll() {
-  if (Time::deltaTime <= 0) return;
   Scratch<std::vector<Ref<ParticleSystem>>> all;
   *all = *systems;  // who is told of hits may change the list
-  for (ParticleSystem& system : Alive(*all))
+  for (ParticleSystem& system : Alive(*all)) {
     if (system.state_ != State::Paused) system.Advance(Time::deltaTime);
+    system.lastStep_ = std::exchange(system.passed_, 0.f);
+  }
 }
 
 // ---- Particles ---------------------------------------------------------------------------------
@@ -193,6 +196,7 @@ Matrix4x4 ParticleSystem::SimulationToWorld() const {
 void ParticleSystem::Advance(float seconds) {
   seconds = Mathf::Min(seconds * main.simulationSpeed, kLongest);
   if (seconds <= 0 || (state_ == State::Stopped && particles_.empty())) return;
+  passed_ += seconds;
   hits_.clear();
   Move(seconds);
   if (collision.enabled) Collide(seconds);

@@ -159,6 +159,8 @@ class ParticleSystem : public Behaviour {
   /// Playing or paused with more to come, or with particles left.
   bool IsAlive(bool withChildren = true) const;
   bool isPlaying() const { return state_ == State::Playing; }
+  /// Seconds by which its particles went on in the last frame, whatever drives them.
+  float lastStep() const { return lastStep_; }
 
   int particleCount() const { return static_cast<int>(particles_.size()); }
   const std::vector<Particle>& Particles() const { return particles_; }
@@ -208,6 +210,8 @@ class ParticleSystem : public Behaviour {
 
   State state_ = State::Stopped;
   float delay_ = 0;   ///< seconds until it begins
+  float passed_ = 0;  ///< seconds in this frame
+  float lastStep_ = 0;
   float unborn_ = 0;  ///< shares of particles left over from the last step
   float unbornWay_ = 0;
   bool moved_ = false;  ///< lastPosition_ is known

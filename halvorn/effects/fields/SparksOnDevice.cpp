@@ -1,13 +1,12 @@
 #include "halvorn/effects/fields/SparksOnDevice.h"
 
-#include "engine/base/Time.h"
 #include "engine/graphics/surfaces/ComputeShader.h"
 #include "halvorn/effects/fields/LatePushes.h"
 
 namespace halvorn {
 
 bool SparksOnDevice::Receive() {
-  since_ += Time::deltaTime;
+  since_ += system->lastStep();
   if (!isOut_) return true;
   if (!buffer_->IsReady()) return false;
   buffer_->GetData(sparks_);

@@ -21,7 +21,7 @@ void ThreadedTurbulenceForceField::Update() {
   if (!system) return;
   if (worker_.valid()) {
     worker_.get();  // it had a whole frame; and runs repeat exactly
-    const float pace = strength * Time::deltaTime;
+    const float pace = strength * system->lastStep();
     PushLate(*system, seeds_, [&](std::size_t at) { return pushes_[at] * pace; });
   }
   if (system->particleCount() == 0) return;

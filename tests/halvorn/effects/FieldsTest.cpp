@@ -125,5 +125,29 @@ TEST_F(Fields, PullToTheSamePlaceHoweverTheirSparksAreTurned) {
   }
 }
 
+TEST_F(Fields, PushForAsLongAsTheirSparksFly) {
+  for (const bool onDevice : {false, true}) {
+    const auto sparks = AddSparks<AttractionForceField>(onDevice);
+    const auto field = sparks->GetComponent<AttractionForceField>();
+    field->range = Mathf::kInfinity;
+    field->falloff = AnimationCurve::Constant(1);
+    field->centreOffset = {0, 100, 0};
+    sparks->main.simulationSpeed = 0.5f;
+    world.Run(1);
+    EXPECT_NEAR(SpeedOf(*sparks), 2.5f, 0.3f);
+    sparks->Pause();
+    world.Run(1);
+    EXPECT_NEAR(SpeedOf(*sparks), 2.5f, 0.3f);
+    Time::timeScale = 0;
+    sparks->main.simulationSpeed = 1;
+    for (int i = 0; i < 50; ++i) {
+      sparks->Simulate(0.02f, false, false);
+      world.Step();
+    }
+    EXPECT_NEAR(SpeedOf(*sparks), 7.5f, 0.3f);
+    Time::timeScale = 1;
+  }
+}
+
 }  // namespace
 }  // namespace halvorn
