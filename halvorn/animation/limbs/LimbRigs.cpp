@@ -139,6 +139,17 @@ void ThreeSegmentRig::SolveSegments(float dt) {
   outOfReach = limb_.firstBend->unreachable || limb_.secondBend->unreachable;
 }
 
+/// Of both joints it takes the side on which they lie.
+Vector3 ThreeSegmentRig::TakePose() {
+  for (const ChainBone& bone : bones)
+    if (!bone.boundTransform) return outputPosition;
+  root_->value = transform->Position();
+  wrist_->value = bones[2].ShownEnd();
+  bendDirection_.SetFrame(root_->value, frameTurn * transform->Rotation());
+  bendDirection_.TakeJoint(Vector3::Lerp(bones[1].ShownStart(), bones[2].ShownStart(), 0.5f));
+  return outputPosition = bones[3].ShownEnd();
+}
+
 // ---- Others ------------------------------------------------------------------------------------
 
 SpanRig::SpanRig() {

@@ -63,6 +63,8 @@ class ThreeSegmentRig : public SegmentRig {
   bool flipSecondBend = true;  ///< its other joint points the other way
   Vector3 jointAPosition, jointBPosition;
 
+  Vector3 TakePose() override;
+
  protected:
   void SolveSegments(float dt) override;
   void Rebuild() override;

@@ -267,14 +267,16 @@ TEST_F(WalkerTest, GetsUpAHundredTimesInOnePiece) {
 TEST_F(WalkerTest, GathersItsLegsWithoutThrowingItsKneesAbout) {
   float worst = 0;  // metres in a fiftieth of a second
   float apart = 0;  // metres from a hip to its leg, while it lies
-  for (int i = 0; i < 8; ++i) {
-    AddWalker(0, "enemies/runner/runner");
+  for (int i = 0; i < 12; ++i) {
+    AddWalker(0, i < 8 ? "enemies/runner/runner" : "motion/spider");
     world.Run(0.5f);
     fall->GoLimp();
     const Vector3 aside = Quaternion::Euler({0, 50.f * i, 0}) * Vector3::Right;
     body->AddForce(aside * 6 + Vector3::Up * (i % 4), ForceMode::VelocityChange);
     body->AddTorque(Vector3::Cross(Vector3::Up, aside) * 4, ForceMode::VelocityChange);
-    const auto legs = object->GetComponentsInChildren<TwoBoneRig>();
+    std::vector<Ref<SegmentRig>> legs;
+    for (const auto& handle : walker->LegHandles())
+      legs.push_back(handle->GetComponent<SegmentRig>());
     std::vector<Vector3> before(legs.size());
     for (int step = 0; step < 600 && !fall->IsUp(); ++step) {
       const bool lay = fall->IsLimp();
