@@ -37,6 +37,11 @@ Ref<WeaponItem> ContactDamageZone::Weapon() const {
   return owner ? owner->HeldWeapon() : Ref<WeaponItem>();
 }
 
+void ContactDamageZone::Forget() {
+  nextTimeByTarget_.clear();
+  offWallsFrom_ = 0;
+}
+
 void ContactDamageZone::ResetBounce() {
   bounceSpeed_ = defaultBounceSpeed;
   bounceForce_ = defaultBounceForce;
@@ -63,11 +68,10 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   const Vector3 here = transform->Position(), point = other.ClosestPoint(here);
   // It reaches through thin walls, its blows don't.
   const Vector3 from = owner->ownerBody ? owner->ownerBody->GetCentre()->Position() : here;
-  if (!kSolidLayers.Contains(other.gameObject->layer) &&
-      SceneObjectUtility::IsLineBlocked(from, point))
-    return;
+  const bool isWall = kSolidLayers.Contains(other.gameObject->layer);
+  if (!isWall && SceneObjectUtility::IsLineBlocked(from, point)) return;
+  if (isWall || (!body && !loose)) return Scrape(*weapon);
   ShowImpact(*weapon);
-  if (kSolidLayers.Contains(other.gameObject->layer)) return;
   nextTimeByTarget_[target] = Time::time + weapon->contactRehitInterval;
   Throw(other, *weapon);
   if (!body) return;
@@ -77,6 +81,14 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   ShakeCamera(*weapon);
   if (const auto player = PlayerCharacter::Instance(); player && player->jumpAbility)
     player->jumpAbility->RefreshJumpLimit();
+}
+
+/// A blade that is held out goes into a wall once, however long it lies against it.
+void ContactDamageZone::Scrape(WeaponItem& weapon) {
+  constexpr float kApart = 0.3f;  // seconds off the wall; then it goes in anew
+  const bool isNew = Time::time >= offWallsFrom_;
+  offWallsFrom_ = Time::time + kApart;
+  if (isNew) ShowImpact(weapon);
 }
 
 void ContactDamageZone::ShowImpact(WeaponItem& weapon) {

@@ -26,7 +26,7 @@ class ContactDamageZone : public Behaviour {
 
   Ref<WeaponItem> Weapon() const;
   /// Everything in it can be hit at once.
-  void Forget() { nextTimeByTarget_.clear(); }
+  void Forget();
   /// Bounces as the weapon wants it, or as it does by itself.
   void ApplyWeaponBounce(const WeaponController& controller);
   void ResetBounce();
@@ -38,12 +38,14 @@ class ContactDamageZone : public Behaviour {
   void OnTriggerStay(Collider& other) override { HandleTriggerContact(other); }
 
  private:
+  void Scrape(WeaponItem& weapon);
   void ShowImpact(WeaponItem& weapon);
   void Throw(Collider& other, const WeaponItem& weapon) const;
   void StopPlayer(bool bounces) const;
   void ShakeCamera(const WeaponItem& weapon) const;
 
   std::unordered_map<Ref<Transform>, float> nextTimeByTarget_;  ///< game time
+  float offWallsFrom_ = 0;  ///< the same, if it touches none again
   float nextEffectTime_ = 0;
   float bounceSpeed_ = 0, bounceForce_ = 0;
 

@@ -14,6 +14,7 @@
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/effects/PooledParticleDespawner.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -253,6 +254,24 @@ TEST_F(WayToFire, HurtsByTouchOnceAndNotThroughAWall) {
   world.Run(0.3f);
   EXPECT_EQ(hidden->health, 10);
   EXPECT_GT(hand->lastFireTime, Time::time - 0.5f);
+}
+
+TEST_F(WayToFire, GoesIntoTheFloorOnceHoweverLongItIsHeldThere) {
+  Take("weapons/shrike");
+  const auto isHeard = [&] {
+    return bool(player->GetComponentInChildren<PooledParticleDespawner>());
+  };
+  for (int blow = 0; blow < 2; ++blow) {
+    player->cameraRig->SnapRotation({40, 0});
+    InputEvents::SetAction("Fire1");
+    world.Run(0.1f);
+    EXPECT_TRUE(isHeard());
+    world.Run(1.5f);
+    EXPECT_FALSE(isHeard()) << "it lies there";
+    player->cameraRig->SnapRotation({-20, 0});
+    world.Run(0.5f);
+  }
+  InputEvents::SetAction("Fire1", 0);
 }
 
 TEST_F(WayToFire, ComesBackWithoutWhatItWasStuckIn) {
