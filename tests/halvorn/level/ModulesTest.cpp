@@ -99,13 +99,21 @@ void ExpectNoTraps(const Walk& walk, Vector3 start) {
   }
 }
 
-/// Coins hang where one sees and gets them, whatever stands beside them.
+/// Coins hang where one sees and gets them, whatever stands beside them or is put there.
 void ExpectFreeCoins(const Room& room) {
-  constexpr float kCoin = 0.3f;  // metres
+  constexpr float kCoin = 0.3f, kStand = 1.2f;  // metres
+  std::vector<Vector3> taken;
+  for (const Ref<ItemSpawnPoint> spot : room.GetComponentsInChildren<ItemSpawnPoint>())
+    taken.push_back(spot->transform->Position());
+  for (const Ref<ObjectSpawnPoint> spot : room.GetComponentsInChildren<ObjectSpawnPoint>())
+    taken.push_back(spot->transform->Position());
   for (const Ref<TokenPickup> coin : room.GetComponentsInChildren<TokenPickup>()) {
     const Vector3 at = coin->transform->Position();
     EXPECT_FALSE(SceneObjectUtility::IsTaken(at, kCoin))
         << "a coin in something at " << at.x << " " << at.y << " " << at.z;
+    for (const Vector3 spot : taken)
+      EXPECT_GT(Vector3::Distance(at, spot + Vector3::Up), kStand)
+          << "a coin in what stands at " << spot.x << " " << spot.y << " " << spot.z;
   }
 }
 
@@ -185,6 +193,12 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
     ExpectNoTraps(walk, thresholds[0]);
 
     ExpectSpots<ItemSpawnPoint>(room, &walk);
+    for (const Ref<ItemSpawnPoint> spot : room.GetComponentsInChildren<ItemSpawnPoint>()) {
+      constexpr float kThing = 1.5f;
+      const Vector3 at = spot->transform->Position();
+      EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * (kThing + 0.2f), kThing, kSolidLayers))
+          << "a sun would stick in something at " << at.x << " " << at.y << " " << at.z;
+    }
     ExpectSpots<ObjectSpawnPoint>(room, &walk);
     if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, &walk);
     for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>()) {
