@@ -12,17 +12,17 @@ uniform float wobble = 0.5, wobbleSize = 0.005, fadeStart = 5, fadeEnd = 10, fad
 // How much the distances around a place miss a plane, and the colours one tone.
 float EdgeAt(vec2 at) {
   vec2 pixel = mainTextureTexel.xy * max(round(mainTextureTexel.w / 720), 1) * lineWidth;
-  float own = DistanceAt(at), ends = 0, bends = 0;
+  float own = ShownDistanceAt(at), ends = 0, bends = 0;
   vec3 change = vec3(0);
   for (int i = 0; i < 2; ++i) {
     vec2 side = i == 0 ? vec2(pixel.x, 0) : vec2(0, pixel.y);
-    float before = DistanceAt(at - side), after = DistanceAt(at + side);
-    bends += abs(before + after - 2 * own);
+    float before = ShownDistanceAt(at - side), after = ShownDistanceAt(at + side);
+    bends += abs(own / before + own / after - 2);  // over a plane, 1 / distance changes evenly
     ends = max(ends, max(abs(before - own), abs(after - own)));
     change += abs(PictureAt(at + side) - PictureAt(at - side));
   }
-  float edge = max(bends / own * 8 * byDistance, length(change) * 0.6 * byColour);
-  if (depthSource == 0) edge = max(edge, step(1e-3, ends) * bends / own * 60 * byBends);
+  float edge = max(bends * 8 * byDistance, length(change) * 0.6 * byColour);
+  if (depthSource == 0) edge = max(edge, step(1e-3, ends) * bends * 60 * byBends);
   return smoothstep(least, least + 0.3, edge);
 }
 float Hatch(float along, float tone) {
@@ -35,7 +35,7 @@ void main() {
   float hand = isAlive == 1 ? floor(time.x * 6) : 0;
   vec2 tremble = vec2(sin(uv.y * 57 + hand * 2.1), cos(uv.x * 49 + hand * 1.7)) * wobble * wobbleSize * 0.5;
   vec3 color = OwnPixel();
-  float tone = BrightnessOf(color), distance = DistanceAt(uv);
+  float tone = BrightnessOf(color), distance = ShownDistanceAt(uv);
   vec2 place = gl_FragCoord.xy + tremble * mainTextureTexel.zw;
   float ink = Hatch(place.x + place.y, tone) * hatching * 0.6;
   if (style == 1) ink = max(ink, Hatch(place.x - place.y, tone + 0.2) * hatching * 0.6);

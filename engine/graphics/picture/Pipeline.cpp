@@ -277,12 +277,31 @@ class Shot {
   CommandBuffer& commands_ = *commandList_;
 };
 
+/// What a picture comes about on.
+struct Sheets {
+  Ref<RenderTexture> light, depth;  ///< as the cameras see it, by the distances of the first
+  Ref<RenderTexture> target;        ///< where it is shown
+  Rect viewport;                    ///< its part of that, in pixels
+  Matrix4x4 view{}, projection{};   ///< of the first camera
+  Ref<RenderTexture> depthOver{};   ///< of what others draw over the world; none if nobody does
+
+  /// Than where it is shown.
+  bool IsSmaller() const {
+    return static_cast<float>(light->width()) != viewport.width ||
+           static_cast<float>(light->height()) != viewport.height;
+  }
+  /// Lets effects know distances: by the eye that these belong to, whichever camera drew last.
+  void TellDistances(CommandBuffer& commands) const {
+    commands.SetGlobalTexture("depthTexture", depth);
+    commands.SetViewProjectionMatrices(view, projection);
+  }
+};
+
 /// Lets the camera's components change the picture, in their order. Gives the last one.
-Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture,
-                                   Ref<RenderTexture> depth, bool finished = false) {
+Ref<RenderTexture> RunImageEffects(Camera& camera, Ref<RenderTexture> picture, const Sheets& sheets,
+                                   bool finished = false) {
   Scratch<CommandBuffer> view;
-  view->SetGlobalTexture("depthTexture", depth);
-  view->SetViewProjectionMatrices(camera.worldToCameraMatrix(), camera.projectionMatrix());
+  sheets.TellDistances(*view);
   Device::Get().Execute(*view);
   for (std::size_t i = 0; i < camera.gameObject->Components().size(); ++i) {
     Component& component = *camera.gameObject->Components()[i];
@@ -322,19 +341,6 @@ bool ChangesFinishedPicture(const Ref<Camera>& camera) {
   });
 }
 
-/// What a picture comes about on.
-struct Sheets {
-  Ref<RenderTexture> light, depth;  ///< as the cameras see it
-  Ref<RenderTexture> target;        ///< where it is shown
-  Rect viewport;                    ///< its part of that, in pixels
-
-  /// Than where it is shown.
-  bool IsSmaller() const {
-    return static_cast<float>(light->width()) != viewport.width ||
-           static_cast<float>(light->height()) != viewport.height;
-  }
-};
-
 void Focus(const Sheets& sheets, const PostProcessLayer& layer) {
   const DepthOfField* lens = layer.Find<DepthOfField>();
   if (!lens || lens->focalLength <= 1) return;
@@ -357,7 +363,9 @@ void Develop(const Sheets& sheets, const std::vector<Ref<Camera>>& cameras, Came
       isApart ? Rect(0, 0, static_cast<float>(width), static_cast<float>(height)) : sheets.viewport;
   Scratch<CommandBuffer> list;
   CommandBuffer& commands = *list;
-  commands.SetGlobalTexture("depthTexture", sheets.depth);
+  sheets.TellDistances(commands);
+  commands.SetGlobalTexture("depthOverTexture",
+                            sheets.depthOver ? Ref<Texture>(sheets.depthOver) : Texture2D::White());
   if (layer) layer->Render(PostProcessEffectSettings::BeforeStack, commands, last, sheets.light);
   Film::Develop(commands, sheets.light, shown, place, air, last, layer);
   if (layer) layer->Render(PostProcessEffectSettings::AfterStack, commands, last, shown);
@@ -365,8 +373,7 @@ void Develop(const Sheets& sheets, const std::vector<Ref<Camera>>& cameras, Came
   if (!isApart) return;
 
   if (isTouchedUp)
-    for (Camera& camera : Alive(cameras))
-      shown = RunImageEffects(camera, shown, sheets.depth, true);
+    for (Camera& camera : Alive(cameras)) shown = RunImageEffects(camera, shown, sheets, true);
   commands.Clear();
   commands.Add(command::Blit{shown, sheets.target, {}, 0, {}, sheets.viewport});
   Device::Get().Execute(commands);
@@ -462,11 +469,6 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   // A replacement shader may add to what an effect has drawn.
   if (replacement && first.clearFlags == CameraClearFlags::Nothing)
     Graphics::Blit(target, sheets.light);
-  // What is drawn over the first picture must not spoil the distances that effects ask for.
-  const Ref<RenderTexture> depthOver =
-      cameras.size() > 1
-          ? RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth)
-          : nullptr;
 
   PostProcessLayer* layer = replacement ? nullptr : FindLayer(cameras);
   if (layer) layer->Blend(first);
@@ -476,10 +478,19 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
     last = &camera;
     const bool isFirst = last == &first;
     const bool goesOn = isFirst || camera.clearFlags == CameraClearFlags::Nothing;
-    Shot(camera, sheets.light, goesOn ? sheets.depth : depthOver, air, replacement)
+    // What is drawn over the first picture must not spoil the distances that effects ask for.
+    if (!goesOn && !sheets.depthOver) {
+      sheets.depthOver = RenderTexture::GetTemporary(width, height, 32, RenderTextureFormat::Depth);
+      sheets.depthOver->filterMode = FilterMode::Point;
+    }
+    Shot(camera, sheets.light, goesOn ? sheets.depth : sheets.depthOver, air, replacement)
         .Draw(isFirst, lighting);
+    if (isFirst) {
+      sheets.view = camera.worldToCameraMatrix();
+      sheets.projection = camera.projectionMatrix();
+    }
     if (layer && isFirst) Focus(sheets, *layer);
-    if (!replacement) sheets.light = RunImageEffects(camera, sheets.light, sheets.depth);
+    if (!replacement) sheets.light = RunImageEffects(camera, sheets.light, sheets);
   }
 
   Scratch<CommandBuffer> list;
@@ -496,7 +507,7 @@ void Pipeline::Render(const std::vector<Ref<Camera>>& cameras, Ref<Shader> repla
   for (Camera& camera : Alive(cameras)) TellThatItIsDrawn(camera);
   RenderTexture::ReleaseTemporary(sheets.light);
   RenderTexture::ReleaseTemporary(sheets.depth);
-  RenderTexture::ReleaseTemporary(depthOver);
+  RenderTexture::ReleaseTemporary(sheets.depthOver);
 }
 
 }  // namespace engine

@@ -2,11 +2,13 @@
 #include <numeric>
 
 #include "engine/base/Text.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Json.h"
 #include "halvorn/lighting/film/BlurEffects.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/lighting/film/ContrastEffects.h"
+#include "halvorn/lighting/film/CustomScreenEffect.h"
 #include "halvorn/lighting/film/FilmGrainEffect.h"
 #include "halvorn/lighting/film/SpriteMeshes.h"
 #include "halvorn/lighting/film/ViewEffects.h"
@@ -289,6 +291,40 @@ TEST_F(Film, KnowsDistancesAfterWhatDrawsByHand) {
   AddEffect("SunShaftEffect", R"({ "shaftStrength": 0 })");
   AddEffect("DepthContourEffect", R"({ "intensity": 2, "blurSpread": 9 })");
   EXPECT_LT(Difference(Show(), alone), 0.01f);
+}
+
+TEST_F(Darkroom, OutlinesWhatIsSeenAndNotWhatWeaponsHide) {
+  constexpr int kHeld = 7;
+  const auto addWhite = [&](Vector3 place, float size) {
+    const auto quad = Add(PrimitiveType::Quad, place, Color::White);
+    quad->transform->SetLocalScale(Vector3::One * size);
+    return quad->gameObject;
+  };
+  AddSun({});
+  addWhite({0, 0, 0}, 1);
+  addWhite({8, 0, 17}, 4);  // 20 m away
+  addWhite({0, 0, 37}, 90);
+  addWhite({-0.5f, 0, -2}, 1)->layer = kHeld;  // the left half of the picture
+  const Ref<Camera> eye = AddCamera(), hands = AddCamera();
+  eye->cullingMask = ~(1u << kHeld);
+  hands->cullingMask = 1u << kHeld;
+  hands->depth = 1;
+  hands->clearFlags = CameraClearFlags::Depth;
+  hands->nearClipPlane = eye->nearClipPlane / 10;
+  eye->gameObject->AddComponent<PostProcessLayer>();
+  const auto pen =
+      world.Create<PostProcessVolume>()->profile()->AddSettings<CustomScreenEffectSettings>();
+  for (auto* none : {&pen->hatching, &pen->washed, &pen->wobble, &pen->fadeRest}) none->Override(0);
+
+  world.Step();
+  const auto darkest = [](int from, int to) {
+    float least = 255;
+    for (int x = from; x < to; ++x) least = std::min(least, Grey(At(x, kSize / 2)));
+    return least;
+  };
+  EXPECT_GT(darkest(0, 30), 220) << "there an edge is behind what is held";
+  EXPECT_LT(darkest(38, 44), 100) << "there it is seen";
+  EXPECT_GT(darkest(46, kSize), 220) << "beyond 10 m nothing is drawn";
 }
 
 TEST_F(Film, KeepsNoPictureOfTheOldSize) {
