@@ -65,7 +65,7 @@ void TubeMeshChain::AddRing(int point) {
   for (int side = 0; side < sides; ++side) {
     const float share = static_cast<float>(side) / static_cast<float>(sides);
     const float angle = 2 * Mathf::kPi * share;
-    const Vector3 out = rotations[point] * Vector3(0, std::sin(angle), std::cos(angle));
+    const Vector3 out = rings_[point] * Vector3(0, std::sin(angle), std::cos(angle));
     Add(points[point] + RadiusOffset(out, point), out,
         {static_cast<float>(point) / static_cast<float>(points.size() - 1), share});
   }
@@ -76,9 +76,21 @@ void TubeMeshChain::AddCap(int point, Vector3 normal, float u) {
   AddRing(point);
 }
 
+/// What is round needs no roll: between rings that are turned against each other it would be as
+/// thin as a thread.
+void TubeMeshChain::TurnRings() {
+  rings_ = rotations;
+  for (std::size_t i = 1; i < rings_.size(); ++i) {
+    const Quaternion& last = rings_[i - 1];
+    rings_[i] =
+        Quaternion::FromToRotation(last * Vector3::Right, rings_[i] * Vector3::Right) * last;
+  }
+}
+
 void TubeMeshChain::KitUpdate(float dt) {
   CurveChain::KitUpdate(dt);
   if (!HasMoved()) return;
+  TurnRings();
   toLocal_ = transform->WorldToLocal();
   mesh_->vertices.clear();
   mesh_->normals.clear();

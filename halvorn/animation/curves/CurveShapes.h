@@ -32,6 +32,7 @@ class TubeMeshChain : public CurveChain {
   virtual Vector3 RadiusOffset(Vector3 direction, int point) const;
 
  private:
+  void TurnRings();
   void AddRing(int point);
   void AddCap(int point, Vector3 normal, float u);
   void Add(Vector3 position, Vector3 normal, Vector2 uv);
@@ -39,6 +40,7 @@ class TubeMeshChain : public CurveChain {
   Ref<MeshRenderer> meshFilter_;
   Ref<Mesh> mesh_;
   Matrix4x4 toLocal_;
+  std::vector<Quaternion> rings_;  ///< how that of each point is turned
 
   TYPE(TubeMeshChain, CurveChain)
 };

@@ -63,6 +63,23 @@ TEST(TubeMeshChain, HasItsSkinOutside) {
   }
 }
 
+TEST(TubeMeshChain, IsAsThickWhereverItLeads) {
+  World world;
+  const auto tube = world.Create<TubeMeshChain>();
+  tube->gameObject->AddComponent<MeshRenderer>();
+  tube->radius = 0.1f;
+  for (const Vector3 end : {Vector3(4, 0, 0), Vector3(0, 0, 4), Vector3(2, -3, 1)}) {
+    tube->SetTarget(end, Quaternion::Identity);
+    world.Step();
+    const auto& skin = tube->GetComponent<MeshRenderer>()->sharedMesh()->vertices;
+    for (std::size_t i = 5; i < tube->points.size() * 5; ++i) {
+      const Vector3 middle = Vector3::Lerp(tube->points[i / 5], tube->points[i / 5 - 1], 0.5f);
+      const Vector3 between = Vector3::Lerp(skin[i], skin[i - 5], 0.5f);
+      EXPECT_GT(Vector3::Distance(between, middle), 0.7f * tube->radius) << end.z << ' ' << i;
+    }
+  }
+}
+
 TEST(SegmentObjectChain, LaysOneThingAtEachPoint) {
   World world;
   const auto chain = world.Create<SegmentObjectChain>();
