@@ -6,9 +6,11 @@
 #include "engine/base/Application.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/Selectable.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
@@ -72,6 +74,18 @@ class TextRoom : public testing::TestWithParam<const char*> {
     }
   }
 
+  /// The pointer meets every button there, and no text that lies over it.
+  static void ExpectInReach(const Component& page) {
+    for (const Ref<Selectable>& button : page.GetComponentsInChildren<Selectable>()) {
+      const auto place = RectTransform::Of(*button);
+      const Vector3 middle = place->TransformPoint(Vector3(place->GetRect().Center()));
+      if (!Rect(0, 0, Screen::width(), Screen::height()).Contains(Vector2(middle))) continue;
+      const Ref<GameObject> met = EventSystem::Raycast(Vector2(middle));
+      EXPECT_TRUE(met && met->transform->IsChildOf(*place))
+          << button->Name() << " lies below " << (met ? met->Name() : "nothing");
+    }
+  }
+
   SmallScreen screen;
   World world;
 
@@ -103,6 +117,7 @@ TEST_P(TextRoom, IsThereForWhoHeIsAndWhatHeBuys) {
   for (std::size_t i = 0; i < kits->Kits().size(); ++i) {
     kits->ShowKit(static_cast<int>(i));
     Expect(*kits);
+    ExpectInReach(*kits);
   }
   kits->MenuPage::Back();
   world.Run(0.5f);
@@ -115,6 +130,7 @@ TEST_P(TextRoom, IsThereForWhoHeIsAndWhatHeBuys) {
     for (int kind = 0; kind < 6; ++kind, shop->entryScreen->NextGroup())
       for (std::size_t i = 0; i < list.CurrentGroup()->items.size(); ++i) {
         Expect(*shop);
+        ExpectInReach(*shop);
         shop->CurrentPanel()->SelectNext();
       }
     shop->Back();
