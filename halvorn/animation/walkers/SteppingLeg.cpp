@@ -75,9 +75,11 @@ Quaternion SteppingLeg::Sole() const {
 }
 
 void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching) {
+  constexpr float kShortest = 0.06f;  // seconds; none at all, and it never stands
   // It has to be back before the body has gone on by a stride.
   const float speed = std::max({moving.Magnitude(), fall, minFootSpeed, 0.01f});
-  swing_ = Mathf::Clamp(1.4f * StrideRadius() / speed, swingDuration / 3, swingDuration) / haste;
+  const float slowest = std::max(swingDuration, kShortest);
+  swing_ = Mathf::Clamp(1.4f * StrideRadius() / speed, slowest / 3, slowest) / haste;
   if (leaps) stoodHeight_ = restFoot.y;
   if (leaps || SpatialMath::Flatten(restFoot - barrier_).Magnitude() > legLength) barredWay = {};
   const Vector3 ahead = moving.Normalized();

@@ -122,6 +122,15 @@ TEST_F(WalkerTest, StaysBelowWhatIsTooHighForItsSteps) {
   }
 }
 
+TEST_F(WalkerTest, WalksOnLegsThatTakeNoTimeToSwing) {
+  AddWalker();
+  world.Step();
+  for (SteppingLeg* leg : walker->walker.legs) leg->swingDuration = 0;
+  Walk(2, 5, 0.02f);
+  EXPECT_GT(object->transform->Position().z, 8);
+  EXPECT_GT(object->transform->Position().y, 1.2f);
+}
+
 TEST_F(WalkerTest, LimpsAsFarAsItIsTold) {
   for (const float offset : {0.3f, 0.5f, 0.7f}) {
     AddWalker();
