@@ -82,6 +82,7 @@ bool WanderingCreature::FindRoom() {
     const Vector3 way = SpatialMath::Flatten(node->transform->Position() - eye->Position());
     return Ref<RoomArea>(node->owner) != home || !IsClear(way, way.Magnitude());
   });
+  home_ = transform->Position();
   return true;
 }
 
@@ -238,21 +239,27 @@ void WanderingCreature::Wander() {
     const Vector3 ahead = GoRound(way.Normalized());
     TurnTo(ahead);
     Change(acceleration, walkSpeed);
-    if (!IsGroundAhead(ahead) || IsHeldUp()) hasWaypoint_ = false;
+    if (!IsGroundAhead(ahead) || IsHeldUp()) {
+      hasWaypoint_ = false;
+      turnsBack_ = targetPoint_ != home_;
+    }
   }
   Advance(transform->Forward());
 }
 
 void WanderingCreature::ChooseWaypoint() {
   constexpr int kDraws = 10;
-  for (int draw = 0; draw < kDraws && !hasWaypoint_; ++draw) {
-    const auto node = SharedHelpers::RandomElement(waypoints_);
-    if (!node) return;
-    targetPoint_ = node->transform->Position();
-    const Vector3 way = SpatialMath::Flatten(targetPoint_ - transform->Position());
+  const auto goTo = [this](Vector3 place) {
+    targetPoint_ = place;
+    const Vector3 way = SpatialMath::Flatten(place - transform->Position());
     hasWaypoint_ = way.Magnitude() > arriveDistance && IsClear(way, way.Magnitude());
-  }
-  if (!hasWaypoint_) return;  // it stays where it is and tries again
+  };
+  if (std::exchange(turnsBack_, false)) goTo(home_);
+  for (int draw = 0; draw < kDraws && !hasWaypoint_; ++draw)
+    if (const auto node = SharedHelpers::RandomElement(waypoints_))
+      goTo(node->transform->Position());
+  if (!hasWaypoint_) goTo(home_);  // some corners see nothing else
+  if (!hasWaypoint_) return;       // it stays where it is and tries again
   if (waypointMarker) waypointMarker->SetPosition(targetPoint_);
   pauseTimer_ = 0;
   if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, kBlend);

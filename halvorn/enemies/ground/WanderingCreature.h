@@ -88,7 +88,9 @@ class WanderingCreature : public StunPart {
   Ref<WalkerFall> fall_;           ///< may be none
   Ref<WalkerBodyComponent> legs_;  ///< may be none
   std::vector<Ref<NavNode>> waypoints_;
-  bool isBound_ = false;  ///< it knows its room
+  Vector3 home_;            ///< where it saw them all
+  bool turnsBack_ = false;  ///< before a gap, or somebody in its way
+  bool isBound_ = false;    ///< it knows its room
 
   float speed_ = 0;
   Vector3 given_;          ///< its speed over the ground when it last looked

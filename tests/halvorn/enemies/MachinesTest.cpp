@@ -301,6 +301,15 @@ TEST_F(Machines, ARunnerThatStrollsIntoALowWallGoesElsewhere) {
   }
 }
 
+TEST_F(Machines, ARunnerStrollsToAndFroWhereItSeesOnlyOneWay) {
+  world.Create<SpatialGridRegistry>();
+  player->noiseSuppressed = true;
+  world.Create<NavNode>({10, 1, 30});
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  for (const float end : {10.f, 0.f, 10.f})
+    EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 15), 15);
+}
+
 /// One can dodge each, and Darts don't meet where he was.
 TEST_F(Machines, RunnersAndDartsComeOneAfterTheOther) {
   const auto expectTurns = [&](const auto& pack, auto comes) {
