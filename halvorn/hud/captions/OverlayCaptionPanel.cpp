@@ -475,12 +475,13 @@ Vector2 OverlayCaptionPanel::SizeFor(const CaptionSequence& told, float widest) 
   return {enough, height};
 }
 
-/// What is told just now is told on in the new language.
+/// What is told just now is told on in the new language, which may need more room.
 void OverlayCaptionPanel::Translate() {
   if (!sequence) return;
   if (titleText) titleText->text = sequence->GetTitle();
   if (lineText && CurrentLine() && !lineText->text.empty())
     lineText->text = sequence->GetLineText(line_);
+  FollowLayout();
 }
 
 }  // namespace halvorn

@@ -8,6 +8,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -161,6 +162,24 @@ TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
   InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "A")->id, 1);
   world.Run(0.1f);
   EXPECT_EQ(panel->lineText->text, "Fire with RT.");
+}
+
+TEST_F(Told, GrowsForALongerLanguage) {
+  told->lines.resize(1);
+  told->lines[0] = {};
+  told->lines[0].text = "It is short.";
+  tracker->Show(told, false, false);
+  world.Run(1.5f);
+  const auto lacks = [this] {
+    return panel->lineText->PreferredSize().y - RectTransform::Of(*panel->lineText)->Height();
+  };
+  EXPECT_LE(lacks(), 0.5f);
+  told->lines[0].text =
+      "All that was short before has become a line that goes on and on, as lines "
+      "do in some languages, and still nothing of it may be cut off.";
+  Localizer::LanguageChanged.Raise();
+  world.Run(0.5f);
+  EXPECT_LE(lacks(), 0.5f);
 }
 
 TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
