@@ -153,7 +153,7 @@ void PlayerCharacter::Update() {
     jetEffectRoot->transform->SetRotation(Quaternion::LookRotation(velocity));
   if (!outOfPlay && transform->Position().y < killHeight_ && LevelManager::CanAct())
     SetActiveState(true);
-  if (Time::timeScale != 0) PlaceViewModel();
+  PlaceViewModel();
   CountPlayTime();
 }
 

@@ -98,6 +98,7 @@ void FirstPersonCameraRig::Start() {
   ReloadParameters();
   Refresh();
   SnapZoom();
+  chosen_ = SaveManager::Options().fieldOfView;
   swing_ = lastSwing_ = SpringStates();
 }
 
@@ -223,6 +224,15 @@ void FirstPersonCameraRig::ZoomWithin(float seconds) {
   zoomStart_ = lens_;
   zoomTime_ = seconds;
   zoomEndTime_ = Time::time + seconds;
+}
+
+/// Whoever chooses how wide he sees looks at it while time stands still.
+void FirstPersonCameraRig::FollowOption() {
+  const float chosen = SaveManager::Options().fieldOfView;
+  const float change = chosen - std::exchange(chosen_, chosen);
+  if (change == 0 || Time::timeScale != 0 || fieldOfViewOverride) return;
+  for (float* lens : {&zoomStart_, &lens_, &lastLens_}) *lens += change;
+  ShowLens();
 }
 
 void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOfViewOffset); }
@@ -427,6 +437,7 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 // ---- Where the eye ends up ---------------------------------------------------------------------
 
 void FirstPersonCameraRig::LateUpdate() {
+  FollowOption();
   if (Time::deltaTime == 0 || resting) return;
   ShowLens();
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it

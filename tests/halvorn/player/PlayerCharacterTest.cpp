@@ -83,6 +83,22 @@ TEST_F(Character, SeesAsMuchAcrossANarrowPicture) {
   EXPECT_GT(width(21 / 9.f), width(16 / 9.f));
 }
 
+TEST_F(Character, SeesAsWideAsHeChoosesWhilePaused) {
+  world.Create<SaveFiles>();
+  GameOptions& options = world.Create<SaveManager>()->options;
+  const auto lens = [this] { return player->mainCamera->fieldOfView; };
+  world.Run(1);
+  const float usual = lens();
+  Time::timeScale = 0;
+  options.fieldOfView = 110;
+  world.Step();
+  const float wide = lens();
+  EXPECT_GT(wide, usual + 20);
+  Time::timeScale = 1;
+  world.Run(1);
+  EXPECT_NEAR(lens(), wide, 0.01f);
+}
+
 TEST_F(Character, SeesWiderInTheTimeThatItTakes) {
   const auto lens = [this] { return player->mainCamera->fieldOfView; };
   const float from = lens();
