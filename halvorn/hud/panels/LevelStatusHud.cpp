@@ -26,7 +26,7 @@ namespace halvorn {
 
 DESCRIBE(LevelStatusHud, FIELDS(group, countAObject, countBObject, countAText, countBText,
                                 counterGroup, counterText, alertObject, alertWidget, entryParent,
-                                entryPrefab, maxShownEntries, overflowText))
+                                entryPrefab, maxShownEntries, maxNamedEntries, overflowText))
 
 void LevelStatusHud::Start() {
   Localizer::LanguageChanged.AddListener(Bind<&LevelStatusHud::Translate>(this),
