@@ -65,7 +65,7 @@ void PlayerDockStation::ShowPrompt() {
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
   prompt->SetText(Localizer::Translate(
       SaveManager::Options().HoldOrPress("Hold to enter the level", "Enter the level")));
-  if (progress_ > 0) prompt->SetProgress(progress_);
+  prompt->SetProgress(progress_);  // also 0: while he hasn't let go, nothing fills
 }
 
 void PlayerDockStation::Hold() {

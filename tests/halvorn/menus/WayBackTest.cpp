@@ -10,6 +10,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
+#include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -118,9 +119,15 @@ TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
   const float left = snail()->ammo - 1;
   snail()->SetAmmo(left);
   GoBack();
-  PlayerDockStation::Instance()->Hold();
-  EXPECT_EQ(PlayerDockStation::Instance()->Progress(), 0) << "he hasn't let go of the button yet";
-  PlayerDockStation::Instance()->Release();
+  const auto station = PlayerDockStation::Instance();
+  InputEvents::Press(KeyCode::F);
+  station->ShowPrompt();
+  station->Hold();
+  world.Run(0.5f);
+  EXPECT_EQ(station->Progress(), 0) << "he hasn't let go of the button yet";
+  EXPECT_EQ(Object::FindObjectOfType<NoticeFader>()->Progress(), 0);
+  InputEvents::Release(KeyCode::F);
+  station->Withdraw();
   EXPECT_EQ(Profile().currency, kPurse - 100);
   EXPECT_FALSE(PlayerDockStation::NeedsChoice());
   SitDown();
