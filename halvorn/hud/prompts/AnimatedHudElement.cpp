@@ -54,8 +54,10 @@ void AnimatedHudElement::Use() {
   player->inputHandler->inputAllowed = false;
   player->motor->gravityOff = true;
   player->DisableWeapons();
-  player->SetViewLocked(true);  // until another takes his place
+  player->SetViewLocked(true);
   player->FocusOnTarget(focusDuration, focusTarget, focusPreset);
+  player->cameraRig->positionOffset = cameraOffset;  // until another takes his place
+  player->cameraRig->Refresh();
   HudManager::Instance()->HideHud(Mathf::Max(focusDuration - 0.15f, 0.0f));
   stage_ = Stage::Approaching;
   startTime_ = Time::time;
@@ -72,7 +74,7 @@ void AnimatedHudElement::Update() {
   }
   if (stage_ == Stage::Sitting) {
     if (std::exchange(isDark_, false)) fader->BeginFade();
-    Place(seatTarget, seatPreset);
+    PlayerCharacter::Instance()->TeleportToTransform(seatTarget, seatPreset);
     if (animator && animator->GetCurrentState().normalizedTime <= 0.9f) return;
     stage_ = Stage::Waiting;
     return Finish();
@@ -81,13 +83,7 @@ void AnimatedHudElement::Update() {
   if (elapsed <= focusDuration) return;
   if (elapsed >= focusDuration + fadeDuration + holdDuration) return Sit();
   if (!std::exchange(isDark_, true)) fader->FadeIn(fadeDuration);
-  Place(focusTarget, focusPreset);
-}
-
-void AnimatedHudElement::Place(Ref<Transform> target, Ref<Transform> look) {
-  const auto player = PlayerCharacter::Instance();
-  player->TeleportToTransform(target, look);
-  player->cameraRig->transform->SetLocalPosition(cameraOffset);
+  PlayerCharacter::Instance()->TeleportToTransform(focusTarget, focusPreset);
 }
 
 void AnimatedHudElement::Sit() {
@@ -99,7 +95,7 @@ void AnimatedHudElement::Sit() {
   PlayerDockStation::Instance()->ReturnToBase();
   const auto player = PlayerCharacter::Instance();  // a new one
   player->inputHandler->inputAllowed = false;
-  Place(seatTarget, seatPreset);
+  player->TeleportToTransform(seatTarget, seatPreset);
   if (resetTransform) resetTransform->SetLocalRotation(Quaternion::Identity);
   if (const auto music = AudioStateController::Instance()) music->StopAndPause();
   HudManager::Instance()->HideHud(0.01f);

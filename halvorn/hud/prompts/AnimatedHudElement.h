@@ -27,7 +27,7 @@ class AnimatedHudElement : public PromptTextAccessor {
   Ref<GameObject> revealObject;             ///< is there at the end; may be none
   Ref<Transform> focusTarget, focusPreset;  ///< where he is taken first, and looks to
   Ref<Transform> seatTarget, seatPreset;    ///< the same for where he is free again
-  Vector3 cameraOffset;                     ///< of his eye on the way
+  Vector3 cameraOffset;                     ///< of his eye on the way: he sits
   Ref<Transform> resetTransform;            ///< turns back to where it was; may be none
 
   // Seconds.
@@ -49,7 +49,6 @@ class AnimatedHudElement : public PromptTextAccessor {
 
  private:
   bool CanGoBack();
-  void Place(Ref<Transform> target, Ref<Transform> look);
   void Sit();
 
   static inline Static<Ref<AnimatedHudElement>> instance_;

@@ -103,11 +103,18 @@ TEST_F(Base, LeadsHimToTheSeatWhileItIsDark) {
   const auto way = world.Create<AnimatedHudElement>();
   way->focusTarget = way->focusPreset = world.Create("Lever", {1, 0.1f, -1000})->transform;
   way->seatTarget = way->seatPreset = world.Create("Seat", {3, 0.1f, -1000})->transform;
+  way->cameraOffset = {0, 1, 0};
+  const auto height = [] {
+    return Player().cameraRig->transform->Position().y - Player().transform->Position().y;
+  };
   world.Run(0.1f);
+  const float standing = height();
   way->Use();
-  world.Run(0.5f);
+  world.Run(1.2f);
   EXPECT_FALSE(Player().inputHandler->inputAllowed);
+  EXPECT_NEAR(height(), 1, 0.05f) << "he sits";
   world.Run(2);
+  EXPECT_NEAR(height(), standing, 0.05f);
   EXPECT_NEAR(Player().transform->Position().x, 3, 0.1f);
   EXPECT_TRUE(Player().inputHandler->inputAllowed);
 }
