@@ -9,6 +9,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/effects/showcase/ShowcaseItems.h"
@@ -31,9 +32,10 @@ void MouseFollowPoint::Update() {
   const auto camera = Camera::main();
   if (!camera) return;
   const Vector2 mouse = Input::mousePosition();
-  const Vector3 aim = camera->ScreenToWorldPoint({mouse.x, mouse.y, distance});
-  transform->SetPosition(
-      Vector3::Lerp(transform->Position(), aim, Time::unscaledDeltaTime * followSpeed));
+  const Vector3 far = camera->ScreenToWorldPoint({mouse.x, mouse.y, distance});
+  const RaycastHit hit = Physics::Linecast(camera->transform->Position(), far);
+  transform->SetPosition(Vector3::Lerp(transform->Position(), hit ? hit.point : far,
+                                       Time::unscaledDeltaTime * followSpeed));
 }
 
 // ---- What one sees -----------------------------------------------------------------------------

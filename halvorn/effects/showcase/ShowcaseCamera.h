@@ -10,7 +10,7 @@ namespace halvorn {
 class ShowcaseClickSpawner;
 class ShowcaseItemList;
 
-/// Follows the mouse at a fixed distance from the eye.
+/// Follows the mouse at a fixed distance from the eye, or on what is nearer there.
 class MouseFollowPoint : public Behaviour {
  public:
   float followSpeed = 8;  ///< share of the way a second
