@@ -157,10 +157,14 @@ class ActorTypeDefinition : public RunModifierDefinition {
   void Pick(RunModifier& goal, const ContentRoller& choice) const override;
   void Write(RunModifier& goal, const ContentRoller& choice) const override;
   std::string Progress(const RunModifier& goal) const override;
+  void OnTimePassed(RunModifier& goal) const override;
   void OnRemoved(RunModifier& goal, const DormancySwitch& machine) const override;
   void OnRemovedBy(RunModifier& goal, const DormancySwitch& machine,
                    Ref<ContentDefinition> by) const override;
   bool Judge(const RunModifier& goal) const override;
+
+ private:
+  bool AreAllGone(const RunModifier& goal) const;
 
   TYPE(ActorTypeDefinition, RunModifierDefinition)
 };

@@ -166,6 +166,15 @@ struct Objective : Arena {
   Ref<GameObject> Wire() { return world.Spawn("enemies/wire/wire", {-12, 0, 14}); }
   void PassWire() { Wire(); }
   void ShootWire() { Shoot(Wire()); }
+  /// As those that burst beside him do. He sees at once that none is left to hunt.
+  void OutliveWires() {
+    for (const auto& wire : {Wire(), Wire()}) {
+      EXPECT_TRUE(choice.modifiers[0].IsPending());
+      Object::Destroy(wire);
+      world.Run(0.1f);
+    }
+    EXPECT_TRUE(choice.modifiers[0].IsAchieved());
+  }
   void RunIntoWire() {
     world.Spawn("enemies/wire/wire", {-6, 0, 5}, Quaternion::Euler({0, 90, 0}));
     world.Run(1);
@@ -221,6 +230,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"marksman", PLAY(BlowUpGunner), true},
       {"hunt", PLAY(ShootWire), true},
       {"hunt", PLAY(PassWire), false},
+      {"hunt", PLAY(OutliveWires), true},
       {"truce", PLAY(PassWire), true},
       {"truce", PLAY(ShootWire), false},
       {"quiet", PLAY(Nothing), true},
