@@ -46,12 +46,14 @@ void main() {
 #pass history
 void main() {
   vec4 now = texelFetch(mainTexture, ivec2(gl_FragCoord.xy), 0), low = now, high = now;
+  float away = texelFetch(airDistances, ivec2(gl_FragCoord.xy), 0).r, most = 0.5 + 0.1 * away;
   for (int i = 0; i < 4; ++i) {
-    vec4 other = texture(mainTexture, uv + (vec2(i & 1, i >> 1) * 2 - 1) * mainTextureTexel.xy);
+    vec2 at = uv + (vec2(i & 1, i >> 1) * 2 - 1) * mainTextureTexel.xy;
+    // Not across an edge: what moved away from there would stay as a fringe.
+    vec4 other = abs(texture(airDistances, at).r - away) < most ? texture(mainTexture, at) : now;
     low = min(low, other);
     high = max(high, other);
   }
-  float away = texelFetch(airDistances, ivec2(gl_FragCoord.xy), 0).r;
   vec3 far = WorldAt(uv, 0.9) - cameraPosition.xyz;
   vec3 place = cameraPosition.xyz + far * away / -dot(vec3(view[0].z, view[1].z, view[2].z), far);
   vec4 before = previousViewClip * vec4(place, 1);
