@@ -64,8 +64,8 @@ void main() {
   result = mix(now, kept, isOutside ? 0 : mix(historyBlend.x, historyBlend.y, same));
 }
 
-// Where the four pixels around end at other surfaces, the next before and the next behind count:
-// what is seen here lies between them, and so does its light.
+// Where the pixels around end at several surfaces, those at the one that is seen count. What none of
+// them shows lies between the next before and the next behind, and so does its light.
 #pass composite blend=premultiplied
 vec4 LightOf(float distance, vec4 away, ivec2 corner) {
   ivec2 at = corner + (away.x == distance   ? ivec2(0, 1)
@@ -73,6 +73,20 @@ vec4 LightOf(float distance, vec4 away, ivec2 corner) {
                        : away.z == distance ? ivec2(1, 0)
                                             : ivec2(0));
   return texelFetch(airLight, clamp(at, ivec2(0), textureSize(airLight, 0) - 1), 0);
+}
+// Of all pixels near by that end as far away; negative where there are none.
+vec4 LightAround(ivec2 corner, vec2 place, float own, float most) {
+  vec4 sum = vec4(0);
+  float count = 0;
+  for (int i = 0; i < 16; ++i) {
+    ivec2 at = corner + ivec2(i & 3, i >> 2) - 1;
+    vec2 near = max(1.5 - abs(place - at), 0);
+    at = clamp(at, ivec2(0), textureSize(airLight, 0) - 1);
+    float alike = max(1 - abs(texelFetch(airDistances, at, 0).r - own) / most, 0);
+    sum += texelFetch(airLight, at, 0) * near.x * near.y * alike;
+    count += near.x * near.y * alike;
+  }
+  return count > 0.1 ? sum / count : vec4(-1);
 }
 // A floor that runs away from the eye differs as much from pixel to pixel, but evenly.
 bool IsFlat(float own, vec2 pixel) {
@@ -88,9 +102,15 @@ void main() {
   vec4 away = textureGather(airDistances, (corner + 1) / size);
   float own = DistanceAt(uv);
   vec4 off = abs(away - own);
-  bool isEdge = max(max(off.x, off.y), max(off.z, off.w)) > 0.2 + 0.04 * own;
+  float most = 0.2 + 0.04 * own;
+  bool isEdge = max(max(off.x, off.y), max(off.z, off.w)) > most;
   for (; isEdge; isEdge = false) {  // a loop costs nothing where no pixel begins it
     if (IsFlat(own, 1 / size)) break;
+    vec4 same = LightAround(ivec2(corner), uv * size - 0.5, own, most);
+    if (same.a >= 0) {
+      result = same;
+      break;
+    }
     const float kNone = 1e6;
     vec4 nearer = mix(vec4(-kNone), away, lessThanEqual(away, vec4(own)));
     vec4 farther = mix(vec4(kNone), away, greaterThanEqual(away, vec4(own)));
