@@ -37,8 +37,10 @@ void RagdollTestController::SetRelease(float release) {
 
 void RagdollTestController::Update() {
   const AnimatorStateInfo state = animator->GetCurrentState();
-  if (Input::GetKeyDown(KeyCode::E)) IsRigDriven() ? MakeLimp() : Recover();
-  if (Input::GetKeyDown(KeyCode::Q) && animator->enabled() && state.hash == kIdle) GetUp();
+  if (Input::GetKeyDown(KeyCode::E))
+    IsRigDriven() ? MakeLimp() : Recover();
+  else if (Input::GetKeyDown(KeyCode::Q) && animator->enabled() && state.hash == kIdle)
+    GetUp();
   if (follower) Follow();
   Fade();
   if (recoverDelay_ > 0) {

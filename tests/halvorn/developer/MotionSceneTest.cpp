@@ -132,7 +132,11 @@ TEST_F(MotionScene, ADollFallsAndRecovers) {
   EXPECT_LT(controller->follower->Position().y, 0.5f);
   EXPECT_LT(ball->Position().y, 0.6f);
   EXPECT_TRUE(ball->GetComponent<SmoothMotion>());  // it falls in fixed steps
-  Hold(KeyCode::E, 0.7f);
+  InputEvents::Press(KeyCode::Q);
+  Hold(KeyCode::E, 0.05f);
+  InputEvents::Release(KeyCode::Q);
+  EXPECT_LT(ball->Position().y, 0.7f) << "it gets up only once it has recovered";
+  world.Run(0.65f);
   Hold(KeyCode::E, 1);  // it falls again before it stands
   const auto head = doll->transform->Find("Doll/Hips/Spine/Chest/Head");
   float farthest = 0;
