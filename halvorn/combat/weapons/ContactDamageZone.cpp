@@ -70,7 +70,7 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   const Vector3 from = owner->ownerBody ? owner->ownerBody->GetCentre()->Position() : here;
   const bool isWall = kSolidLayers.Contains(other.gameObject->layer);
   if (!isWall && SceneObjectUtility::IsLineBlocked(from, point)) return;
-  if (isWall || (!body && !loose)) return Scrape(*weapon);
+  if (isWall || (!body && (!loose || loose->IsKinematic()))) return Scrape(*weapon);
   ShowImpact(*weapon);
   nextTimeByTarget_[target] = Time::time + weapon->contactRehitInterval;
   Throw(other, *weapon);

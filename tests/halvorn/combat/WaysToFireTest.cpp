@@ -261,7 +261,12 @@ TEST_F(WayToFire, GoesIntoTheFloorOnceHoweverLongItIsHeldThere) {
   const auto isHeard = [&] {
     return bool(player->GetComponentInChildren<PooledParticleDespawner>());
   };
-  for (int blow = 0; blow < 2; ++blow) {
+  for (const bool isLift : {false, true}) {
+    if (isLift) {
+      const auto lift = Box(Position() + Vector3::Down * 0.1f, {20, 0.3f, 20})->gameObject;
+      lift->layer = Layer::Platform;
+      lift->AddComponent<Rigidbody>()->SetKinematic(true);
+    }
     player->cameraRig->SnapRotation({40, 0});
     InputEvents::SetAction("Fire1");
     world.Run(0.1f);
