@@ -37,7 +37,11 @@ void ScreenLineDrawer::Add(std::span<const Vector2> points, Color colour, bool i
     batches_.clear();  // nobody drew the last one
   const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
   const float halfWidth = isThick ? HudIndicatorSettings::LineHalfWidth() : 0.5f;
-  const float reach = std::max(0.5f, halfWidth * HudIndicatorSettings::PixelSize(screen.y));
+  float thin = Mathf::kInfinity;  // as it must be, or thick corners would hide what is small
+  for (std::size_t i = 0; i + 1 < points.size(); ++i)
+    thin = std::min(thin, Vector2::Scale(points[i + 1] - points[i], screen).Magnitude() / 3);
+  const float reach =
+      std::max(0.5f, std::min(thin, halfWidth * HudIndicatorSettings::PixelSize(screen.y)));
   const auto sideOf = [&](std::size_t line) {
     if (line + 1 >= points.size()) return Vector2();
     const Vector2 way = Vector2::Scale(points[line + 1] - points[line], screen).Normalized();
