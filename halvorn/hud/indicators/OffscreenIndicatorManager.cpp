@@ -47,6 +47,7 @@ void OffscreenIndicatorManager::Follow() {
     return;
   FollowPlayer();
   FindTakenPlaces();
+  if (mode == IndicatorMode::Compass) FitCompass();
   GatherTargets();
   GatherLeaving();
   const IndicatorView view = View(mode);
@@ -133,6 +134,26 @@ void OffscreenIndicatorManager::FindTakenPlaces() {
     for (Transform* child : kept.Children())
       if (const RectTransform* panel = RectTransform::Of(child)) take(*panel);
   }
+}
+
+/// Lists beside the compass would cover the marks at its ends, so it stops before them.
+void OffscreenIndicatorManager::FitCompass() {
+  const Ref<RectTransform> bar = RectTransform::Of(*compassBar);
+  if (widestCompass_ == 0) widestCompass_ = bar->Width();
+  const auto corners = bar->WorldCorners();
+  const float height = Mathf::Lerp(corners[0].y, corners[2].y, 0.5f) / Screen::height();
+  float half = 0.5f;  // of the picture
+  for (const Rect& plate : taken_) {
+    const float from = plate.x - 0.5f, to = plate.Max().x - 0.5f;
+    if (height > plate.y && height < plate.Max().y && from * to > 0)
+      half = Mathf::Min(half, std::min(std::abs(from), std::abs(to)));
+  }
+  const float unit = (corners[2].x - corners[0].x) / bar->Width();  // pixels
+  const float room = 2 * half * Screen::width() / unit;
+  constexpr float kLeast = 300, kPace = 600;  // canvas units, and how many a second
+  bar->SetSize(Axis::Horizontal,
+               Mathf::MoveTowards(bar->Width(), std::clamp(room, kLeast, widestCompass_),
+                                  Time::unscaledDeltaTime * kPace));
 }
 
 IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {

@@ -52,6 +52,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   IndicatorView View(IndicatorMode mode) const;
   void DrawFrame(const IndicatorEllipse& ellipse) const;
   void FindTakenPlaces();
+  void FitCompass();
 
   void GatherTargets();
   void ShowTheWayOn();
@@ -73,6 +74,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   bool areFew_ = false;                    ///< machines, so that all are marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those
+  float widestCompass_ = 0;                ///< canvas units; 0 until it was read
   IndicatorMode appliedMode_{-1};
   bool isInset_ = true;
   bool hidden_ = true;

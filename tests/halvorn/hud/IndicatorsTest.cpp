@@ -10,6 +10,8 @@
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -102,6 +104,20 @@ TEST_F(Marks, MakeRoomForOneAnotherAtTheRim) {
   ASSERT_EQ(shown.size(), 3u);
   for (int i = 0; i < 3; ++i)
     EXPECT_GT(Vector2::Distance(shown[i], shown[(i + 1) % 3]), 25) << "they lay on one another";
+}
+
+TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->options.optionValueC = 2;
+  const auto list = RectTransform::Of(*marks->frame);
+  list->SetAnchorMin({0, 0.7f});
+  list->SetAnchorMax({0.35f, 0.95f});
+  marks->keptFree = {list};
+  world.Run(2);
+  const auto compass = RectTransform::Of(*marks->compassBar)->WorldCorners();
+  const auto width = static_cast<float>(Screen::width());
+  EXPECT_GT(compass[0].x, 0.35f * width);
+  EXPECT_NEAR(compass[0].x, width - compass[2].x, 1) << "ahead stays in the middle";
 }
 
 class Frames : public Arena {};
