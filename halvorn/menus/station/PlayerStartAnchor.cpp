@@ -45,6 +45,8 @@ void PlayerStartAnchor::Hold(Vector3 place, float yaw) {
   transform->SetEulerAngles({0, yaw, 0});
   releaseTime_ = Time::time + GameSettings::Instance()->playerHoldHeight;
   RunResultsPresenter::MovePlayerToStandPoint();
+  // Who goes waits here also for somebody who comes back to his run.
+  if (!PresentationSequencer::IsSpecialLevelKind()) ShowDockScreen();
 }
 
 void PlayerStartAnchor::Update() {

@@ -87,6 +87,12 @@ class WayBack : public testing::Test {
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
+TEST_F(WayBack, BeginsWhereWhoGoesWaits) {
+  const auto place = PlayerDockStation::Instance()->screenContentRoot;
+  EXPECT_TRUE(place->gameObject->activeInHierarchy());
+  EXPECT_EQ(place->ChildCount(), 1);
+}
+
 TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
   const auto nobody = Held();
   for (int time = 0; time < 2; ++time) {
