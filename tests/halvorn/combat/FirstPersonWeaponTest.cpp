@@ -194,6 +194,20 @@ TEST_F(HeldWeapon, GoesDownAndComesUpAgain) {
   EXPECT_LT(Vector3::Distance(Place(), halfway), 0.08f) << "it turns round wherever it is";
 }
 
+TEST_F(HeldWeapon, GoesDownAlsoWhileHeLooksAtHisFeet) {
+  player->cameraRig->SnapRotation({85, 0});
+  world.Run(3);
+  home = Place();
+  hand->Wield(false);
+  for (int frame = 0; frame < 24; ++frame) {
+    world.Step();
+    EXPECT_LT(Place().y, home.y + 0.01f);
+  }
+  EXPECT_LT(Place().y, home.y - 0.3f);
+  world.Run(5);
+  EXPECT_LT(Place().y, home.y - 0.3f) << "and stays there";
+}
+
 TEST_F(HeldWeapon, StandsStillWithTheTime) {
   InputEvents::SetAction("MoveY");
   world.Run(0.7f);

@@ -67,9 +67,6 @@ void FirstPersonWeaponModel::Refresh() {
       shown_ ? rotationOffset : holsterRotationOffset);
   Set(pivotPositionSpring_, pivotPositionStiffness, pivotPositionDamping, positionPivot);
   Set(pivotRotationSpring_, pivotRotationStiffness, pivotRotationDamping, rotationPivot);
-  if (!positionSpring_) return;
-  lookDownPositionRest_ = positionSpring_->restState;
-  lookDownRotationRest_ = rotationSpring_->restState;
 }
 
 void FirstPersonWeaponModel::SnapSprings() {
@@ -106,8 +103,6 @@ void FirstPersonWeaponModel::SnapTo(Vector3 place, Vector3 turn) {
   Snap(rotationSpring_, turn);
   Snap(pivotPositionSpring_, positionPivot);
   Snap(pivotRotationSpring_, rotationPivot);
-  lookDownPositionRest_ = place - positionPivot;
-  lookDownRotationRest_ = turn;
   pose_ = lastPose_ = {place - positionPivot, positionPivot, Quaternion::Euler(turn),
                        Quaternion::Euler(rotationPivot)};
   Place(pose_);

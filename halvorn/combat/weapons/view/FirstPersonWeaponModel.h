@@ -128,7 +128,6 @@ class FirstPersonWeaponModel : public FirstPersonWeaponBase {
   bool bobWasRising_ = false;
 
   float lookDownPitchAmount_ = 0, lookDownYawAmount_ = 0;  ///< 0 to 1, -1 to 1
-  Vector3 lookDownPositionRest_, lookDownRotationRest_;
 
   TYPE(FirstPersonWeaponModel, FirstPersonWeaponBase)
 };

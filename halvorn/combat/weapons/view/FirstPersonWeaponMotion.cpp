@@ -165,12 +165,10 @@ void FirstPersonWeaponModel::PoseLookingDown() {
   rotation = Quaternion::Slerp(
       rotation, Quaternion::Euler(isA ? lookDownRotationSideA : lookDownRotationSideB), side);
 
-  // It goes on swinging there.
-  const float share = Mathf::Clamp01(Time::fixedDeltaTime);
-  lookDownPositionRest_ = Vector3::Lerp(lookDownPositionRest_, positionSpring_->restState, share);
-  lookDownRotationRest_ += AnglesBetween(lookDownRotationRest_, rotationSpring_->restState) * share;
-  position += (positionSpring_->state - lookDownPositionRest_) * (lookDownPositionFollow * down);
-  const Vector3 swing = AnglesBetween(lookDownRotationRest_, rotationSpring_->state);
+  // It goes on swinging there, and leaves his view and comes back as it does elsewhere.
+  const Vector3 home = positionOffset - positionPivot;
+  position += (positionSpring_->state - home) * (lookDownPositionFollow * down);
+  const Vector3 swing = AnglesBetween(rotationOffset, rotationSpring_->state);
   rotation = Quaternion::Euler(rotation.EulerAngles() + swing * (lookDownRotationFollow * down));
 
   pivotRoot_->SetLocalPosition(VectorMath::ReplaceNaN3(position, oldPosition));
