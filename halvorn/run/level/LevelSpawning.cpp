@@ -53,11 +53,12 @@ void LevelManager::UpdateRoomActivation() {
       if (doorway.door && doorway.door->restoreLinkedOnActivate)
         doorway.door->RestoreHiddenObject();
 
+  const bool seesOutside = !here || IsOpen(*here);
   for (Room& room : Alive(levelRooms)) {
-    if (here)
-      room.HideExteriorObjects();
-    else
+    if (seesOutside)
       room.ShowExteriorObjects();
+    else
+      room.HideExteriorObjects();
     if (IsOpen(room) || CheatCommands::roomCullingDisabled)
       room.Activate();
     else if (!currentArea || (sleepOtherRooms && currentArea != Ref<RoomArea>(&room)))

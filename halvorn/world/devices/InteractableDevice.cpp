@@ -165,6 +165,7 @@ void InteractableDevice::BeginOpening() {
   opening_ = true;
   if (animator_) Slide(*animator_, "Opening");
   SoundEventManager::PostEvent(openSoundEvent, gameObject);
+  if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
 }
 
 void InteractableDevice::FinishOpening() {
@@ -177,7 +178,6 @@ void InteractableDevice::FinishOpening() {
     FirstEncounterTracker::MarkSeen("WayOut");
     closeTime_ = Time::time + openTime;  // whoever only brushed it may be gone by now
   }
-  if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
 }
 
 void InteractableDevice::CloseNow() {
@@ -191,6 +191,12 @@ void InteractableDevice::CloseNow() {
     shutTime_ = Time::time + kShutTime;
   if (animator_) Slide(*animator_, "Closing");
   SoundEventManager::PostEvent(closeSoundEvent, gameObject);
+  StartCoroutine(HideWhatLiesBehind());
+}
+
+/// It is seen until the leaves have met.
+Routine InteractableDevice::HideWhatLiesBehind() {
+  co_await Seconds(kShutTime);
   if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
 }
 

@@ -101,6 +101,7 @@ class InteractableDevice : public Behaviour {
   void StopBlows() const;
   void BeginOpening();
   void FinishOpening();
+  Routine HideWhatLiesBehind();
   void Show(const DeviceLook& look);
   void ShowMarker(const Ref<GameObject>& marker, bool isThere);
   void Block(bool closed) const;

@@ -190,6 +190,28 @@ TEST(LevelBuild, GivesPlacesToThoseThatNeedTheirOwn) {
   EXPECT_GE(mounted, 6);
 }
 
+/// Or banners and arches would appear before him as he steps outside.
+TEST(LevelBuild, IsSeenFromInsideThroughAnOpenWayOut) {
+  BuiltLevel built(5, 2, "levels/kiln");
+  const Ref<InteractableDevice> way = built.level->startDoorway->door;
+  const Ref<Room> room = way->rooms.front();
+  const auto seesOutside = [&] { return room->exteriorObjects.front()->activeSelf(); };
+  built.player->currentArea = room;
+  built.world.Run(0.1f);
+  EXPECT_FALSE(seesOutside());
+
+  built.player->transform->SetPosition(way->transform->Position());
+  built.world.Run(0.05f);
+  EXPECT_TRUE(seesOutside()) << "it begins to open";
+  built.player->transform->SetPosition(room->transform->Position());
+  built.world.Run(0.3f);
+  way->CloseNow();
+  built.world.Run(0.3f);
+  EXPECT_TRUE(seesOutside()) << "its leaves haven't met yet";
+  built.world.Run(0.1f);
+  EXPECT_FALSE(seesOutside());
+}
+
 /// The game's content, some of which is gone or damaged.
 class GappyContent {
  public:
