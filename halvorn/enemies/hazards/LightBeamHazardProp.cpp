@@ -49,8 +49,10 @@ void LightBeamHazardProp::OnHit() {
   turnSpeed_ = 0;
 }
 
+/// Whom it has only heard, far across a hall, it doesn't burn.
 bool LightBeamHazardProp::CanDetect() const {
   return tracker && tracker->enabled() && tracker->HasTarget() &&
+         Vector3::Distance(tracker->TargetPoint(), transform->Position()) < tracker->sightRange &&
          !LevelAlertManager::IsPlayerSafe();
 }
 

@@ -556,6 +556,14 @@ TEST_F(Machines, ABladeBurnsWhoStaysInItsLight) {
   EXPECT_LT(Until([&] { return IsHurt(); }), 1);
 }
 
+TEST_F(Machines, ABladeLetsBeWhomItHasOnlyHeardFromFarAway) {
+  const auto blade = Meet<LightBeamHazardProp>("enemies/blade/blade", {0, 0, 70});
+  world.Run(0.5f);
+  blade->tracker->SetTarget(player->body);
+  EXPECT_TRUE(blade->tracker->HasTarget());
+  EXPECT_GE(Until([&] { return blade->IsOpen(); }, 4), 4);
+}
+
 TEST_F(Machines, ABladeStunnedAsItSearchesBeginsAnewWithoutALeap) {
   const auto blade = Meet<LightBeamHazardProp>("enemies/blade/blade", {0, 0, 25});
   Until([&] { return blade->searchBeam->line->enabled(); });
