@@ -104,16 +104,10 @@ void CollectionViewer::Back() {
 
 void CollectionViewer::Load() {
   const auto inventory = RunInventory::Instance();
-  const SaveData& profile = SaveManager::Instance()->profile;
   kits_ = ContentCatalog::GetAll();
   std::stable_partition(kits_.begin(), kits_.end(),
                         [&](const auto& kit) { return inventory->ContainsId(kit->unlockKey); });
-  // The one of this run, else the last one that he was.
-  const std::string& name = profile.currentRun.definitionId.empty()
-                                ? profile.lastCharacter
-                                : profile.currentRun.definitionId;
-  const auto last =
-      std::ranges::find_if(kits_, [&](const auto& kit) { return kit->Name() == name; });
+  const auto last = std::ranges::find(kits_, SaveManager::Instance()->FindLastCharacter());
   last_ = last == kits_.end() ? 0 : static_cast<int>(last - kits_.begin());
   BuildIcons();
   ShowKit(last_);

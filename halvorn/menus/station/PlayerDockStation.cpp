@@ -247,6 +247,7 @@ void PlayerDockStation::SetScreenVisible(bool visible) {
   HierarchyUtility::DestroyChildren(*screenContentRoot);
   const auto player = PlayerCharacter::Instance();
   Ref<ContentCatalog> character = player->characterDefinition;
+  if (!character) character = SaveManager::Instance()->FindLastCharacter();
   if (!character) character = FirstCharacter();
   if (!character || !character->displayPrefab) return;
   const auto model = Object::Instantiate(character->displayPrefab, screenContentRoot);

@@ -45,10 +45,19 @@ bool SaveManager::KnowsIntroduction() {
   return manager && (manager->profile.introductionDone || manager->profile.continueRequested);
 }
 
-Ref<ContentCatalog> SaveManager::FindRunDefinition() const {
+static Ref<ContentCatalog> FindCharacter(const std::string& name) {
   for (const Ref<ContentCatalog>& character : ContentCatalog::GetAll())
-    if (character->Name() == profile.currentRun.definitionId) return character;
+    if (character->Name() == name) return character;
   return {};
+}
+
+Ref<ContentCatalog> SaveManager::FindRunDefinition() const {
+  return FindCharacter(profile.currentRun.definitionId);
+}
+
+Ref<ContentCatalog> SaveManager::FindLastCharacter() const {
+  return profile.currentRun.definitionId.empty() ? FindCharacter(profile.lastCharacter)
+                                                 : FindRunDefinition();
 }
 
 void SaveManager::Awake() {

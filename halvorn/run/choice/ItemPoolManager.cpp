@@ -102,12 +102,11 @@ Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
 
 /// The first level is drawn before he chooses who to be; most go as they went last time.
 static bool WillBring(const ContentDefinition& item) {
-  const SaveData& profile = SaveManager::Instance()->profile;
+  const auto saves = SaveManager::Instance();
   const auto all = ContentCatalog::GetAll();
-  if (!profile.currentRun.definitionId.empty() || all.empty()) return false;
-  const auto last = std::ranges::find_if(
-      all, [&](const auto& kit) { return kit->Name() == profile.lastCharacter; });
-  return (last != all.end() ? *last : all.front())->Contains(item);
+  if (!saves->profile.currentRun.definitionId.empty() || all.empty()) return false;
+  const auto last = saves->FindLastCharacter();
+  return (last ? last : all.front())->Contains(item);
 }
 
 /// Whether the player has it, or a stand of this level shows it.

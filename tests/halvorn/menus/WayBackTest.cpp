@@ -93,6 +93,14 @@ TEST_F(WayBack, BeginsWhereWhoGoesWaits) {
   EXPECT_EQ(place->ChildCount(), 1);
 }
 
+TEST_F(WayBack, SeesWhoHeWasLastTimeUntilHeChooses) {
+  Profile().lastCharacter = "Fencer";
+  const auto station = PlayerDockStation::Instance();
+  station->SetScreenVisible(true);
+  world.Step();
+  EXPECT_EQ(station->screenContentRoot->GetChild(0)->gameObject->Name(), "Fencer(Clone)");
+}
+
 TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
   const auto nobody = Held();
   for (int time = 0; time < 2; ++time) {
