@@ -139,7 +139,7 @@ void TargetTracker::PickNearestBody() {
   }
 }
 
-/// Whom a gadget hides is out of sight, wherever he stands: it fires no more, and gives up in time.
+/// Whom a gadget hides is out of sight, wherever he stands.
 bool TargetTracker::IsHidden(const GameObject& object) const {
   const auto player = object.transform->Root()->GetComponent<PlayerCharacter>();
   return player && player->noiseSuppressed && !ignoresPlayerHiding;
@@ -153,7 +153,7 @@ void TargetTracker::CheckSight() {
   if (Time::time <= nextCheckTime_) return;
   nextCheckTime_ = Time::time + checkInterval;
   lineClear = hasSight = !IsHidden(*target);
-  if (!hasSight) return;
+  if (!hasSight) return ClearTarget();  // or those that need no sight would still come for him
   const Vector3 way = TargetPoint() - eye->Position();
   const auto own = transform->Root(), others = target->transform->Root();
   for (const RaycastHit& hit : Physics::RaycastAll(eye->Position(), way, way.Magnitude() * 0.9f)) {

@@ -162,6 +162,7 @@ TEST_F(Gadget, LetsNobodyHearWhomItHides) {
 
 TEST_F(Gadget, HidesFromThoseWhoFightHim) {
   world.Spawn("enemies/gunner/gunner", {0, 0.1f, 18});
+  world.Spawn("enemies/runner/runner", {4, 0.1f, 18});
   const auto isHurt = [&] {
     player->damageHandler->ResetHealth();
     const float whole = player->damageHandler->health;
