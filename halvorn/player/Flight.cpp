@@ -5,6 +5,7 @@
 
 #include "engine/base/Time.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/core/InputService.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/DebugCommands.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -139,10 +140,15 @@ bool Flight::CanDash() const {
          !player_.IsDashCoolingDown();
 }
 
+/// In this very frame; his legs may hear of it in the next one, and he would leap ahead first.
+static Vector2 HeldDirection() {
+  return {InputService::GetAxis(InputService::kMoveX), InputService::GetAxis(InputService::kMoveY)};
+}
+
 void Flight::Dash() {
   constexpr float kLate = 0.06f;  // seconds; fingers don't press two keys at once
   dashWish_ = -1;
-  const Vector2 direction = player_.hub->MoveInput.Get();
+  const Vector2 direction = HeldDirection();
   const bool isAimed = direction != Vector2::Zero;
   Push(player_.dashForce, isAimed ? direction : Vector2(0, 1));
   dashTurnEnd_ = isAimed ? 0 : Time::time + kLate;
@@ -157,8 +163,8 @@ void Flight::Dash() {
 
 /// He meant to dodge aside, and his other finger was late.
 void Flight::TurnDash() {
-  const Vector2 direction = player_.hub->MoveInput.Get();
-  if (direction == Vector2::Zero) return;
+  const Vector2 direction = HeldDirection();
+  if (direction == Vector2::Zero || !player_.hub->InputAllowed.Get()) return;
   dashTurnEnd_ = 0;
   Push(player_.dashForce, direction);
 }
@@ -166,9 +172,11 @@ void Flight::TurnDash() {
 void Flight::Push(float force, Vector2 direction) {
   player_.motor->StopSoftForces();
   player_.motor->gravityOff = true;
-  const Vector3 way = Vector3(direction.x, 0, direction.y).Normalized();
-  const Vector3 push =
-      player_.cameraRig->transform->TransformDirection(way) * (force / Time::timeScale);
+  const Vector3 wish = Vector3(direction.x, 0, direction.y).Normalized();
+  Vector3 way = player_.cameraRig->transform->TransformDirection(wish);
+  if (way.y < 0 && player_.motor->Grounded())  // along the ground, which would swallow it
+    way = Quaternion::AngleAxis(player_.hub->Rotation.Get().y, Vector3::Up) * wish;
+  const Vector3 push = way * (force / Time::timeScale);
   if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
 }
 

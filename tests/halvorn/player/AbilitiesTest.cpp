@@ -125,6 +125,30 @@ TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
   EXPECT_LT(dash().x, -4) << "to where he walks";
 }
 
+/// Both keys are pressed in the same frame.
+TEST_F(Abilities, DashesAsFarAlongTheGroundWhereverHeLooks) {
+  struct Case {
+    float pitch, input;
+  };
+  for (const auto& [pitch, input] : {Case{0, 1}, Case{45, 1}, Case{89, 1}, Case{-45, -1}}) {
+    player->cameraRig->SnapRotation({pitch, 0});
+    world.Step();
+    const float before = Position().z;
+    float astray = 0;
+    InputEvents::SetAction("MoveY", input);
+    InputEvents::SetAction("Dash");
+    for (int frame = 0; frame < 72; ++frame) {
+      world.Step(1 / 144.f);
+      astray = std::max(astray, (before - Position().z) * input);
+      if (frame == 5) InputEvents::SetAction("MoveY", 0);
+    }
+    Release("Dash");
+    EXPECT_NEAR((Position().z - before) * input, 5.7f, 0.4f) << pitch;
+    EXPECT_LT(astray, 0.01f) << pitch;
+    world.Run(1);
+  }
+}
+
 TEST_F(Abilities, PaysForDashesUnlessTheyAreFree) {
   struct Case {
     int mode;
