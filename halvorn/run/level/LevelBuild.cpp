@@ -107,7 +107,7 @@ std::vector<Ref<ItemSpawnPoint>> FindSpotsFor(const LevelManager& level, const W
   std::vector<Ref<ItemSpawnPoint>> spots;
   for (const Ref<ItemSpawnPoint>& spot : level.itemSpawnPoints) {
     if (!spot->IsFree() || (fullest && spot->owner == fullest)) continue;
-    if (spot->excludesFlaggedItems && item.avoidsFlaggedSpots) continue;
+    if (!item.FitsOn(*spot)) continue;
     if (spot->reserved && !item.mayUseReservedSpots) continue;
     spots.push_back(spot);
   }

@@ -1,6 +1,7 @@
 #include "halvorn/world/items/ItemShuffler.h"
 
 #include <algorithm>
+#include <utility>
 #include <vector>
 
 #include "engine/base/Log.h"
@@ -25,6 +26,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/ItemLinks.h"
@@ -113,20 +115,23 @@ void ItemShuffler::ShowCountdown() {
 
 // ---- Changing places ---------------------------------------------------------------------------
 
+/// None if there is none left.
+static Ref<ItemSpawnPoint> TakeFreeSlot(const WorldItem& item) {
+  auto free = LevelManager::Instance()->itemSpawnPoints;
+  std::erase_if(free, [&](const Ref<ItemSpawnPoint>& point) {
+    return !point || !point->IsFree() || !item.FitsOn(*point) ||
+           WorldItem::WouldEnclosePlayer(point->transform->Position());
+  });
+  const auto slot = SharedHelpers::RandomElement(free);
+  if (slot) ++slot->count;
+  return slot;
+}
+
 /// Where each item stands. One without a spot gets a free one of its own.
 static std::vector<Ref<ItemSpawnPoint>> FindSlots(const std::vector<Ref<WorldItem>>& items) {
-  std::vector<Ref<ItemSpawnPoint>> free, slots;
-  for (const auto& point : LevelManager::Instance()->itemSpawnPoints)
-    if (point && point->IsFree()) free.push_back(point);
-  for (const auto& item : items) {
-    auto slot = item->spawnPoint;
-    if (!slot && !free.empty()) {
-      slot = free.back();
-      free.pop_back();
-      ++slot->count;
-    }
-    slots.push_back(slot);
-  }
+  std::vector<Ref<ItemSpawnPoint>> slots;
+  for (const auto& item : items)
+    slots.push_back(item->spawnPoint ? item->spawnPoint : TakeFreeSlot(*item));
   return slots;
 }
 
@@ -154,6 +159,8 @@ void ItemShuffler::Shuffle() {
   for (int i = static_cast<int>(slots.size()) - 1; i > 0; --i)
     std::swap(slots[i], slots[Random::Range(0, i)]);
   for (std::size_t i = 0; i < items.size(); ++i) {
+    if (slots[i] && !items[i]->FitsOn(*slots[i]))
+      if (const auto wider = TakeFreeSlot(*items[i])) --std::exchange(slots[i], wider)->count;
     if (!slots[i]) {
       Log::Error(Text("There is no other place for ", items[i]->Name()), items[i].Get());
       continue;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/base/Random.h"
@@ -136,6 +137,10 @@ void WorldItem::OnBodyHit(float) {
     alerts->TriggerAlert(transform->Position(), gameObject);
 }
 
+bool WorldItem::FitsOn(const ItemSpawnPoint& spot) const {
+  return !avoidsFlaggedSpots || !spot.excludesFlaggedItems;
+}
+
 // ---- What protects it --------------------------------------------------------------------------
 
 void WorldItem::AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab) {
@@ -233,7 +238,7 @@ std::shared_ptr<CollectedItemLink> WorldItem::LeaveLink() {
 void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) const {
   link.position = substitute.transform->Position();
   link.eulerAngles = substitute.transform->EulerAngles();
-  link.spawnPoint = substitute.spawnPoint;
+  link.spawnPoint = std::exchange(substitute.spawnPoint, spawnPoint);  // its own is free now
   substitute.Consume();
   if (substitute.hudIcon) substitute.hudIcon->Dismiss();
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemReplaced);

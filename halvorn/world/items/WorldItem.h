@@ -80,6 +80,8 @@ class WorldItem : public Behaviour {
   /// Takes it out of the level without a word.
   void Consume();
   bool IsCollected() const { return collected_; }
+  /// What is wide would stick in the wall at some spots.
+  bool FitsOn(const ItemSpawnPoint& spot) const;
   /// Whether the player stands where one is to appear. He would be stuck in it.
   static bool WouldEnclosePlayer(Vector3 place);
 

@@ -117,5 +117,20 @@ TEST_F(ItemLinks, ChangePlacesSoThatNoneStays) {
   EXPECT_EQ(places.size(), before.size());
 }
 
+TEST_F(ItemLinks, ChangePlacesWithoutStickingInAWall) {
+  const auto shuffler = Put("props/carousel", 0)->GetComponent<ItemShuffler>();
+  const auto lock = Put("props/lock", 10), sun = Put("props/sun", 20);
+  const auto narrow = sun->spawnPoint, free = world.Create<ItemSpawnPoint>({30, 0, 60});
+  narrow->excludesFlaggedItems = true;
+  level->itemSpawnPoints = {lock->spawnPoint, narrow, free};
+  std::set<float> places;
+  for (int i = 0; i < 20; ++i) {
+    shuffler->Shuffle();
+    places.insert(lock->transform->Position().x);
+    EXPECT_EQ(lock->spawnPoint->count, 1);
+  }
+  EXPECT_EQ(places, (std::set<float>{0, 10, 30}));
+}
+
 }  // namespace
 }  // namespace halvorn

@@ -53,12 +53,15 @@ TEST_F(WorldItemTest, ComesBackWhereItsSubstituteStood) {
   substitute->spawnPoint->count = 1;
   const auto spot = substitute->spawnPoint;
   const auto item = Place(WorldItemKind::Plain);
+  const auto left = item->spawnPoint = world.Create<ItemSpawnPoint>();
+  left->count = 1;
   item->Collect();
   item->Collect();
   world.Step();
   EXPECT_FALSE(item);
   EXPECT_FALSE(substitute);
-  EXPECT_EQ(spot->count, 0);
+  EXPECT_EQ(left->count, 0);
+  EXPECT_EQ(spot->count, 1) << "something stands there";
   ASSERT_EQ(level->worldItems.size(), 1u);
   EXPECT_EQ(level->worldItems[0]->kind, WorldItemKind::Plain);
   EXPECT_EQ(level->worldItems[0]->transform->Position(), Vector3(50, 0, 0));
