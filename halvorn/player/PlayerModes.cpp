@@ -24,6 +24,7 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 
@@ -96,8 +97,9 @@ void PlayerCharacter::RerollStands() {
 
 void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
   characterDefinition = character;
-  damageHandler->maxHealth = character->hitPoints;
-  damageHandler->health = damageHandler->maxHealth;
+  damageHandler->maxHealth = damageHandler->health = character->hitPoints;
+  for (const WeaponController& holder : Alive(carriedItems))  // bought at the base before
+    if (const auto gadget = holder.HeldGadget()) damageHandler->maxHealth += gadget->hitPointBonus;
   RunStatistics* run = RunInventory::CurrentStatistics();
   if (run && run->healthSamples.empty()) run->AddSample(damageHandler->health);  // its line begins
   motor->speedScale = character->speedMultiplier;

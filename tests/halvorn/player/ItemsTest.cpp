@@ -58,6 +58,8 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   EXPECT_EQ(player->body->damageFactor, 1.5f);
   EXPECT_EQ(player->damageHandler->maxHealth, 14);
   EXPECT_EQ(player->NoiseFactor(), 0);
+  player->AssignProfile(player->characterDefinition);  // he may choose his kit after that
+  EXPECT_EQ(player->damageHandler->maxHealth, 14);
 
   player->RemoveCarriedItem(gadget);
   EXPECT_FALSE(player->GetItemAt(place));
