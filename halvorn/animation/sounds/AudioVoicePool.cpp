@@ -9,6 +9,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/maths/ComponentMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -27,7 +28,7 @@ void PooledVoice::Play(Ref<AudioClip> clip, float newImportance, float from, flo
   const Ref<AudioSource> like = pool->template_;
   source->spatialBlend = like ? like->spatialBlend : 1;
   source->volume = like ? like->volume : 1;
-  source->pitch = Time::timeScale > 0 ? Time::timeScale : 1;  // as all that is struck or stepped on
+  source->pitch = Time::timeScale > 0 ? TimeScaleUtility::SoundPace() : 1;
   if (like) {
     source->minDistance = like->minDistance;
     source->maxDistance = like->maxDistance;

@@ -4,7 +4,6 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
-#include "engine/base/Time.h"
 #include "engine/graphics/shapes/Terrain.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -14,6 +13,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -73,7 +73,8 @@ void FootstepSurfaceManager::PlayClip(const FootstepSurface& surface) {
   const Ref<AudioClip> clip = choice[random_.Range(0, static_cast<int>(choice.size()))];
   if (!clip) return;
 
-  audioSource_->pitch = random_.Range(surface.pitchMin, surface.pitchMax) * Time::timeScale;
+  audioSource_->pitch =
+      random_.Range(surface.pitchMin, surface.pitchMax) * TimeScaleUtility::SoundPace();
   audioSource_->clip = clip;
   audioSource_->Play();
   lastClip_ = clip;

@@ -52,6 +52,10 @@ TEST(Footsteps, SoundLikeTheGroundAndAreHeard) {
   player->noiseReduction = 0.5f;
   steps->OnStep();
   EXPECT_FALSE(near->target) << "he treads softly";
+  Time::timeScale = 0.2f;
+  steps->OnStep();
+  EXPECT_GE(steps->GetComponents<AudioSource>().back()->pitch, 0.45f)
+      << "small speakers play nothing deeper";
 }
 
 TEST(Footsteps, JumpsAndLandingsAreHeard) {
