@@ -166,8 +166,10 @@ void HealthPipsPanel::Refresh() {
   const int maximum = static_cast<int>(std::nearbyint(body->maxHealth));
   captionText->text =
       Format(Localizer::Translate("{0} hit points"), TextFormat::ShownHealth(health));
-  for (int i = 0; i < static_cast<int>(pips.size()); ++i) {
-    pips[i]->gameObject->SetActive(i < std::max(maximum, current));
+  for (int i = static_cast<int>(pips.size()) - 1; i >= 0; --i) {
+    const bool isThere = i < std::max(maximum, current);
+    pips[i]->gameObject->SetActive(isThere);
+    pips[i]->transform->Parent()->gameObject->SetActive(isThere);  // as the first of its row is
     pips[i]->color = i < current ? fullColour : emptyColour;
   }
 }

@@ -10,9 +10,11 @@
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/gadgets/CountdownCharge.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
@@ -521,6 +523,24 @@ TEST_F(ShopDeathTest, ShowsAllThatAnybodyCanCarry) {
   for (std::size_t i = 0; i < carried.size(); ++i) {
     EXPECT_TRUE(page->itemPanels[i]->gameObject->activeInHierarchy());
     EXPECT_EQ(page->itemPanels[i]->ShownItem(), carried[i]->heldItem);
+  }
+}
+
+TEST_F(ShopDeathTest, ShowsEachHitPointThatAnybodyCanHave) {
+  ShopVisit base;
+  base.BeginLevel();
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  for (const auto& kit : ContentCatalog::GetAll()) {
+    base.Player().AssignProfile(kit);
+    base.Player().damageHandler->maxHealth += 3;  // by the Beetle
+    base.Player().damageHandler->health = 5;
+    page->health->Refresh();
+    EXPECT_EQ(
+        std::ranges::count_if(page->health->pips,
+                              [](const auto& pip) { return pip->gameObject->activeInHierarchy(); }),
+        kit->hitPoints + 3)
+        << kit->Name();
   }
 }
 
