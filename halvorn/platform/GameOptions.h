@@ -32,7 +32,7 @@ struct GameOptions : KeyedIntRecord {
   int markerOverride = 0;     ///< 0 to 3, how thick their lines are; above 0 boxes have all details
   int optionValueC = 1;       ///< none, at the edge, on a compass
   int optionValueD = 1;       ///< 0 to 4, how large they are
-  bool optionToggleD = true;  ///< for devices
+  bool optionToggleD = true;  ///< for what there is to take
   bool optionToggleE = true;  ///< for machines
   bool optionToggleF = true;  ///< boxes of what lives have its colour
   float lookSensitivity = 1;

@@ -8,6 +8,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/AnimatedSwitchable.h"
 
 namespace halvorn {
 
@@ -52,7 +53,9 @@ bool HudIndicatorSettings::ShowBodyKind(const StunnableBody& body) const {
 }
 
 bool HudIndicatorSettings::ShowStaticTarget(const Component& target) {
-  return SaveManager::Options().optionToggleD || !target.GetComponentInParent<InteractableDevice>();
+  return SaveManager::Options().optionToggleD ||
+         (!target.GetComponentInParent<InteractableDevice>() &&
+          !target.GetComponentInParent<AnimatedSwitchable>());
 }
 
 Color HudIndicatorSettings::ColourForBody(const StunnableBody* body) const {

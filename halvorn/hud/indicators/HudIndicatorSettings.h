@@ -41,7 +41,7 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
   static float PixelSize(float height) { return height / 720; }
 
   bool ShowBodyKind(const StunnableBody& body) const;
-  /// For targets without a body: all are shown but devices, which the player may do without.
+  /// For targets without a body. The player may do without devices and what there is to take.
   static bool ShowStaticTarget(const Component& target);
   Color ColourForBody(const StunnableBody* body) const;
   /// Whether the box round it has all details.

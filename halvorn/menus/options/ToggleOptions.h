@@ -94,7 +94,7 @@ class InvertLookToggle : public ToggleOption {
 
 class DeviceIndicatorToggle : public ToggleOption {
  protected:
-  std::string_view Key() const override { return "Mark devices"; }
+  std::string_view Key() const override { return "Mark finds"; }
   bool& Flag(GameOptions& it) const override { return it.optionToggleD; }
   TYPE(DeviceIndicatorToggle, ToggleOption)
 };

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/saves/SaveManager.h"
 
@@ -37,6 +38,20 @@ TEST(HudIndicatorSettings, TellWhatIsMarkedAndHow) {
   EXPECT_EQ(settings.BaseScale(), 2);
   options.optionValueC = 0;
   EXPECT_EQ(settings.BaseScale(), 0) << "the player wants none";
+}
+
+TEST(HudIndicatorSettings, MarkNoFindsForWhoWantsNone) {
+  World world;
+  const auto saves = world.Create<SaveManager>();
+  for (const char* find : {"props/key", "props/health", "devices/stand"}) {
+    const auto mark = world.Spawn(find)->GetComponent<IndicatorTarget>();
+    for (const bool wanted : {false, true}) {
+      saves->options.optionToggleD = wanted;
+      EXPECT_EQ(HudIndicatorSettings::ShowStaticTarget(*mark), wanted) << find;
+    }
+  }
+  saves->options.optionToggleD = false;
+  EXPECT_TRUE(HudIndicatorSettings::ShowStaticTarget(*world.Create<IndicatorTarget>()));
 }
 
 }  // namespace
