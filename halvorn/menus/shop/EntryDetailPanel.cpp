@@ -87,11 +87,11 @@ void EntryDetailPanel::Refresh() {
   statusText->text =
       translate(ItemPoolManager::IsLocked(item) ? "Not in levels yet" : "Found in levels");
   priceText->text = unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(item->unlockPrice) : "";
+  if (!notYetInRun_) return Show(translate("You have it with you"), false, false);
   if (!unlocked_) {
     Show("", false, false);
     return panelGroup->SetAlpha(0);
   }
-  if (!notYetInRun_) return Show(translate("You have it with you"), false, false);
   const bool isNew = ItemPoolManager::IsLocked(item);
   const GameOptions& options = SaveManager::Options();
   std::string_view action = options.HoldOrPress("Hold to buy", "Buy");

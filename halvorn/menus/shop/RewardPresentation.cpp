@@ -109,7 +109,7 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
   ClearPreview();
   const auto prefab = ModelOf(item);
   if (!prefab) return;
-  const bool isHidden = !ItemPoolManager::IsForSale(item);
+  const bool isHidden = !ItemPoolManager::IsKnown(item);
   placeholder->SetActive(isHidden);
   for (const auto& pedestal : {weaponPedestal, otherPedestal})
     pedestal->gameObject->SetActive(!isHidden);

@@ -33,7 +33,7 @@ void SortedEntryRow::Awake() {
 
 void SortedEntryRow::Refresh() {
   const bool isLocked = screen->catalogueMode && ItemPoolManager::IsLocked(item);
-  const bool isUnknown = isLocked && !ItemPoolManager::IsForSale(item);
+  const bool isUnknown = isLocked && !ItemPoolManager::IsKnown(item);
   const auto player = PlayerCharacter::Instance();
   iconGroup->SetIcon(item, isLocked ? availableSprite : nullptr);
   if (isLocked)

@@ -96,7 +96,7 @@ void SortedEntryScreen::Sort(Groups& list) {
     auto& items = group.items;
     std::ranges::stable_sort(items, before);
     if (group.catalogue)
-      std::stable_partition(items.begin(), items.end(), &ItemPoolManager::IsForSale);
+      std::stable_partition(items.begin(), items.end(), &ItemPoolManager::IsKnown);
     group.RefreshCount();
   }
   std::ranges::stable_sort(
@@ -314,7 +314,7 @@ void SortedEntryScreen::ShowTexts(ContentDefinition& item) {
   nameText->text = item.DisplayName();
   subtitleText->text = item.Subtitle();
   descriptionText->text = item.Description();
-  if (!catalogueMode || ItemPoolManager::IsForSale(&item)) return;
+  if (!catalogueMode || ItemPoolManager::IsKnown(&item)) return;
   nameText->text = "?";
   subtitleText->text = "";
   descriptionText->text = RunInventory::Instance()->DescribeId(item.requiredDiscovery);

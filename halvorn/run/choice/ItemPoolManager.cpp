@@ -69,6 +69,11 @@ bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
   return !IsLocked(item) || (inventory && inventory->ContainsId(item->requiredDiscovery));
 }
 
+bool ItemPoolManager::IsKnown(Ref<ContentDefinition> item) {
+  const RunRecord* run = SaveManager::CurrentRun();
+  return IsForSale(item) || (run && run->HasEntryFor(item));
+}
+
 static bool IsOffer(Ref<ContentDefinition> item) {
   return !item->excludedFromPools && !item->HasKind() && ItemPoolManager::IsLocked(item) &&
          ItemPoolManager::IsForSale(item);

@@ -544,6 +544,19 @@ TEST_F(ShopDeathTest, ShowsEachHitPointThatAnybodyCanHave) {
   }
 }
 
+TEST_F(ShopDeathTest, NamesWhatAKitBroughtThoughItIsNotForSaleYet) {
+  ShopVisit base;
+  const auto falcon = base.Item("falcon");
+  ASSERT_FALSE(ItemPoolManager::IsForSale(falcon));
+  base.Player().AcquireItem(falcon);
+  base.OpenShop();
+  base.GoTo("falcon");
+  const SortedEntryScreen& list = *RewardPresentation::Instance()->entryScreen;
+  EXPECT_EQ(list.CurrentRow()->nameText->text, falcon->DisplayName());
+  EXPECT_EQ(list.nameText->text, falcon->DisplayName());
+  EXPECT_FALSE(RewardPresentation::Instance()->placeholder->activeSelf());
+}
+
 TEST_F(ShopDeathTest, PutsSomethingElseWhereAWeaponIsSpent) {
   ShopVisit base;
   base.BeginLevel();
