@@ -89,8 +89,10 @@ void TiltBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
   const float pixel = static_cast<float>(fineness) / static_cast<float>(source->height());
   material.SetVector("focus", {focusArea, Mathf::Max(maxBlur, 0.0f) * pixel, 0, 0});
   if (downsampleShift <= 0) return Graphics::Blit(source, target, &material, pass);
-  const Scratch soft(*source, fineness << Mathf::Min(downsampleShift, 4));
-  Graphics::Blit(source, soft, &material, pass);
+  const int halvings = Mathf::Min(downsampleShift, 4);
+  const Scratch small(*source, fineness << halvings), soft(*source, fineness << halvings);
+  Shrink(source, small, halvings);  // or a spark would show as the few places that are looked at
+  Graphics::Blit(small, soft, &material, pass);
   material.SetTexture("softTexture", soft);
   Graphics::Blit(source, target, &material, kOver + (irisMode != 0));
 }
