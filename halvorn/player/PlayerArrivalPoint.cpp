@@ -76,6 +76,12 @@ void RandomDeviceTeleporter::Start() {
   std::vector<Ref<Transform>> doors;
   for (const InteractableDevice& device : Alive(LevelManager::Instance()->devices))
     if (!device.IsSpent() && device.navNode) doors.push_back(device.navNode->transform);
+  // Not to where he stands, unless there is no other.
+  const auto isHere = [here = PlayerCharacter::Instance()->transform->Position()](const auto& it) {
+    constexpr float kNear = 10;  // metres
+    return Vector3::Distance(it->Position(), here) < kNear;
+  };
+  if (!std::ranges::all_of(doors, isHere)) std::erase_if(doors, isHere);
   if (const auto door = SharedHelpers::RandomElement(doors)) {
     PlayerCharacter::Instance()->TeleportToTransform(door, door);
     TakePlayerTo(Below(door->Position()));

@@ -49,6 +49,15 @@ TEST_F(Arrival, FindsAnyDoorThereIs) {
   world.Step();
   EXPECT_NEAR(Position().z, 30, 0.1f);
   EXPECT_LT(Position().y, 0.2f) << "on its sill";
+
+  door = world.Create<InteractableDevice>({0, 0, 60});
+  door->navNode = world.Create<NavNode>({0, 4, 60});
+  world.Step();
+  for (int use = 0; use < 8; ++use) {
+    world.Create<RandomDeviceTeleporter>();
+    world.Step();
+    EXPECT_NEAR(Position().z, use % 2 ? 30 : 60, 0.1f) << "he stood at the other one";
+  }
 }
 
 }  // namespace
