@@ -70,19 +70,23 @@ void WanderingCreature::FixedUpdate() {
 
 // ---- Its room ----------------------------------------------------------------------------------
 
-/// Learns which nodes it can see from where it begins.
+/// Learns which nodes it can see from here. Where there are none, it keeps to those it knows.
 bool WanderingCreature::FindRoom() {
   const auto level = LevelManager::Instance();
   const auto grids = SpatialGridRegistry::Instance();
   const auto home = RoomArea::FindContaining(transform);
   if (!home && level && !level->levelRooms.empty()) return false;
   constexpr float kReach = 60;  // metres
-  if (grids) grids->Query(transform->Position(), kReach, true, false, waypoints_);
-  std::erase_if(waypoints_, [&](const Ref<NavNode>& node) {
+  std::vector<Ref<NavNode>> seen;
+  if (grids) grids->Query(transform->Position(), kReach, true, false, seen);
+  std::erase_if(seen, [&](const Ref<NavNode>& node) {
     const Vector3 way = SpatialMath::Flatten(node->transform->Position() - eye->Position());
     return Ref<RoomArea>(node->owner) != home || !IsClear(way, way.Magnitude());
   });
-  home_ = transform->Position();
+  if (seen.empty() && !waypoints_.empty()) return true;
+  waypoints_ = std::move(seen);
+  targetPoint_ = home_ = transform->Position();
+  hasWaypoint_ = true;
   return true;
 }
 
@@ -227,9 +231,10 @@ void WanderingCreature::GiveUpLeap() {
 void WanderingCreature::Wander() {
   GiveUpLeap();
   backsOff_ = false;
+  if (std::exchange(alerted_, false)) CalmDown();
   const Vector3 way = SpatialMath::Flatten(targetPoint_ - transform->Position());
-  if (hasWaypoint_ && way.Magnitude() < arriveDistance) hasWaypoint_ = false;
-  if (!hasWaypoint_) ChooseWaypoint();
+  const bool arrives = hasWaypoint_ && way.Magnitude() < arriveDistance;
+  if (arrives || !hasWaypoint_) ChooseWaypoint(arrives);
   pauseTimer_ += Time::fixedDeltaTime;
   if (pauseTimer_ < pauseTime || !hasWaypoint_) {
     Change(-deceleration, walkSpeed);
@@ -247,19 +252,32 @@ void WanderingCreature::Wander() {
   Advance(transform->Forward());
 }
 
-void WanderingCreature::ChooseWaypoint() {
+/// The hunt may have led it anywhere.
+void WanderingCreature::CalmDown() {
+  hasWaypoint_ = false;
+  FindRoom();
+  pauseStarted_ = true;
+  if (clips) clips->CrossFade(idleClip, kBlend);
+}
+
+/// Where it has arrived it knows the way back, though a corner may hide that from a step beside.
+void WanderingCreature::ChooseWaypoint(bool knowsWay) {
   constexpr int kDraws = 10;
-  const auto goTo = [this](Vector3 place) {
+  hasWaypoint_ = false;
+  const auto goTo = [this](Vector3 place, bool isKnown) {
     targetPoint_ = place;
     const Vector3 way = SpatialMath::Flatten(place - transform->Position());
-    hasWaypoint_ = way.Magnitude() > arriveDistance && IsClear(way, way.Magnitude());
+    hasWaypoint_ = way.Magnitude() > arriveDistance && (isKnown || IsClear(way, way.Magnitude()));
   };
-  if (std::exchange(turnsBack_, false)) goTo(home_);
-  for (int draw = 0; draw < kDraws && !hasWaypoint_; ++draw)
+  const auto draw = [&](bool isKnown) {
     if (const auto node = SharedHelpers::RandomElement(waypoints_))
-      goTo(node->transform->Position());
-  if (!hasWaypoint_) goTo(home_);  // some corners see nothing else
-  if (!hasWaypoint_) return;       // it stays where it is and tries again
+      goTo(node->transform->Position(), isKnown);
+  };
+  if (std::exchange(turnsBack_, false)) goTo(home_, false);
+  for (int i = 0; i < kDraws && !hasWaypoint_; ++i) draw(false);
+  if (!hasWaypoint_) goTo(home_, knowsWay);  // some corners see nothing else
+  if (!hasWaypoint_ && knowsWay) draw(true);
+  if (!hasWaypoint_) return;  // it stays where it is and tries again
   if (waypointMarker) waypointMarker->SetPosition(targetPoint_);
   pauseTimer_ = 0;
   if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, kBlend);

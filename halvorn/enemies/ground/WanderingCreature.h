@@ -70,7 +70,8 @@ class WanderingCreature : public StunPart {
   void EndLeap();
   void GiveUpLeap();
   void Wander();
-  void ChooseWaypoint();
+  void CalmDown();
+  void ChooseWaypoint(bool knowsWay);
 
   bool IsPushed();
   bool IsHeldUp();

@@ -305,9 +305,25 @@ TEST_F(Machines, ARunnerStrollsToAndFroWhereItSeesOnlyOneWay) {
   world.Create<SpatialGridRegistry>();
   player->noiseSuppressed = true;
   world.Create<NavNode>({10, 1, 30});
-  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  Box({5, 0.8f, 30}, {1, 1.6f, 2});  // it sees over that only until it has come down
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0.7f, 30});
   for (const float end : {10.f, 0.f, 10.f})
     EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 15), 15);
+}
+
+TEST_F(Machines, ARunnerStrollsOnWhereItHasLostSomebody) {
+  world.Create<SpatialGridRegistry>();
+  for (const float x : {-10.f, 60.f, 75.f}) world.Create<NavNode>({x, 1, 30});
+  Box({30, 5, 30}, {1, 10, 40});
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  const auto tracker = runner->GetComponent<TargetTracker>();
+  world.Run(0.5f);
+  EXPECT_TRUE(tracker->HasTarget());
+  player->noiseSuppressed = true;
+  tracker->ClearTarget();
+  runner->GetComponent<Rigidbody>()->SetPosition({67, 0, 30});
+  for (const float end : {60.f, 75.f})
+    EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 60), 60);
 }
 
 /// One can dodge each, and Darts don't meet where he was.
