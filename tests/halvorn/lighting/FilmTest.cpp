@@ -9,6 +9,7 @@
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/lighting/film/ContrastEffects.h"
 #include "halvorn/lighting/film/CustomScreenEffect.h"
+#include "halvorn/lighting/film/DepthOfFieldEffects.h"
 #include "halvorn/lighting/film/FilmGrainEffect.h"
 #include "halvorn/lighting/film/SpriteMeshes.h"
 #include "halvorn/lighting/film/ViewEffects.h"
@@ -225,6 +226,27 @@ TEST_F(Darkroom, KeepsTheGlowOfSmallThingsAsTheyMove) {
     EXPECT_LT(most, least * 1.2f) << effect;
     Object::DestroyImmediate(shown);
   }
+}
+
+TEST_F(Darkroom, MakesSpotsOfPointsAndNotOfEdges) {
+  const Ref<Camera> camera = AddCamera();
+  camera->targetTexture = new RenderTexture(256, 256, 24);
+  const Ref<MeshRenderer> thing = Add(PrimitiveType::Quad, {}, Color::White);
+  thing->SetMaterial(new Material("unlit"));
+  const auto lens = camera->gameObject->AddComponent<BokehDepthOfFieldEffect>();
+  ReadJsonText(R"({ "focusDistance": 0.5, "maxBlurSize": 4 })", *lens);
+  const auto added = [&](float size) {
+    thing->transform->SetLocalScale(Vector3::One * size);
+    Sheet sheets[2];
+    for (const bool spots : {false, true}) {
+      lens->blurMode = spots ? DepthBlurMode::Spots : DepthBlurMode::Disc;
+      world.Step();
+      sheets[spots] = Screen::ReadPixels(camera->targetTexture);
+    }
+    return Difference(sheets[0], sheets[1]);
+  };
+  EXPECT_GT(added(0.05f), 0.2f);
+  EXPECT_LT(added(1.5f), 0.2f);
 }
 
 TEST_F(Darkroom, BlursSoftlyHoweverFar) {
