@@ -14,6 +14,15 @@
 
 namespace halvorn {
 
+/// Within a moment: all that moves is seen between two steps, and would leap as these change.
+void LastStand::SlowTime(PlayerCharacter& player, bool on) {
+  constexpr float kScale = 0.5f, kPace = 3;  // how much it changes in a second
+  const float scale =
+      Mathf::MoveTowards(timeScale_, on ? kScale : 1, kPace * Time::unscaledDeltaTime);
+  if (std::exchange(timeScale_, scale) != scale)
+    PauseController::Instance()->SlowTime(&player, scale);
+}
+
 void LastStand::Update(PlayerCharacter& player) {
   if (player.IsInputPaused()) {  // it goes on after the pause
     if (player.protectionWindowEnd != 0) player.protectionWindowEnd += Time::unscaledDeltaTime;
@@ -22,11 +31,10 @@ void LastStand::Update(PlayerCharacter& player) {
   const auto& health = player.damageHandler;
   const bool isOver = !LevelManager::CanAct() || !health || health->health > 1;
   if (isOver) player.lethalProtectionUsed = false;
-  if (player.protectionWindowEnd == 0) return;
   const bool stands = !isOver && player.protectionWindowEnd > Time::unscaledTime;
-  if (std::exchange(slowsTime_, stands) != stands) {
-    constexpr float kScale = 0.5f;
-    PauseController::Instance()->SlowTime(&player, stands ? kScale : 1);
+  SlowTime(player, stands);
+  if (player.protectionWindowEnd == 0) return;
+  if (std::exchange(stands_, stands) != stands) {
     if (stands)
       InputSensitivityScaler::TweenTo(SaveManager::Options().lookSensitivity *
                                       player.lastStandFeedbackScale);

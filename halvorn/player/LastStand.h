@@ -11,7 +11,10 @@ class LastStand {
   void Update(PlayerCharacter& player);
 
  private:
-  bool slowsTime_ = false;
+  void SlowTime(PlayerCharacter& player, bool on);
+
+  bool stands_ = false;
+  float timeScale_ = 1;  ///< that he wants
 };
 
 }  // namespace halvorn

@@ -132,6 +132,29 @@ TEST_F(PlayerDamage, GivesOneLastChanceInSlowMotion) {
   EXPECT_LT(Vector3::Distance(Position(), before), 0.01f);
 }
 
+TEST_F(PlayerDamage, LetsNothingLeapAsHisLastChanceComesAndGoes) {
+  InputEvents::SetAction("MoveY");
+  world.Run(1);
+  const auto& eye = player->cameraRig->transform;
+  Hit(50);
+  world.Step();
+  Vector3 last = eye->Position();
+  float slowest = 100, fastest = 0, slowestTime = 1;
+  for (int frame = 0; frame < 144 * 5; ++frame) {
+    world.Step(1 / 144.f);
+    const float speed = (eye->Position().z - last.z) / Time::deltaTime;
+    last = eye->Position();
+    slowest = std::min(slowest, speed);
+    fastest = std::max(fastest, speed);
+    slowestTime = std::min(slowestTime, Time::timeScale);
+  }
+  InputEvents::SetAction("MoveY", 0);
+  EXPECT_EQ(slowestTime, 0.5f);
+  EXPECT_EQ(Time::timeScale, 1);
+  EXPECT_GT(slowest, 5);  // he runs at 6.3 metres a second
+  EXPECT_LT(fastest, 8);
+}
+
 TEST_F(PlayerDamage, ReadiesTheLastChanceAgainWhenHeIsWell) {
   Hit(50);
   health->Heal(5);
