@@ -52,6 +52,7 @@ void Projectile::Awake() {
   listeners_ = GetComponentsInChildren<ProjectileExpiryListener>(true);
   scale_ = transform->LocalScale();
   layer_ = gameObject->layer;
+  usesGravity_ = body_ && body_->useGravity;
   if (auto own = GetComponent<DamageableBody>())
     own->AddDeathCallback(Bind<&Projectile::Expire>(this));
 }
@@ -67,6 +68,7 @@ void Projectile::ResetState() {
   body_->SetConstraints(Rigidbody::kFreezeNone);
   body_->SetVelocity({});
   body_->SetAngularVelocity({});
+  body_->useGravity = usesGravity_;
   SetSolid(true);
   if (driver_) driver_->ResetAim();
 }

@@ -207,6 +207,7 @@ class Projectile : public Behaviour, public PoolHooks {
   std::vector<std::pair<Ref<Collider>, Ref<Collider>>> ignoredPairs_;
   Vector3 scale_;
   int layer_ = 0;
+  bool usesGravity_ = false;
 
   TYPE(Projectile, Behaviour)
 };

@@ -18,7 +18,9 @@ void PidRotationDriver::Awake() {
 }
 
 void PidRotationDriver::ResetAim() {
+  if (!body_) return;  // not awake yet, it has aimed at nothing
   targetRotation = {};
+  controller_ = {0, 0, 0};  // with nothing summed up; each step sets the gains
   proportionalGain = ownGains_.x;
   integralGain = ownGains_.y;
   derivativeGain = ownGains_.z;

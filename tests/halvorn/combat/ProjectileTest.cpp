@@ -10,6 +10,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/world/movers/TransformFollower.h"
@@ -316,6 +317,30 @@ TEST_F(Shot, FliesAsItsWeaponSays) {
     world.Run(0.5f);
     EXPECT_LT(Vector3::Distance(shot->transform->Position(), place), 0.4f);
   }
+}
+
+TEST_F(Shot, FliesAsItsWeaponSaysAfterOthersHadIt) {
+  player->motor->SetPosition({10, 0.1f, 10});
+  prefab->AddComponent<Rigidbody>();
+  prefab->AddComponent<PidRotationDriver>();
+  const Ref<WeaponItem> level = weapon, falling = new WeaponItem, seeking = new WeaponItem;
+  level->projectileSpeed = falling->projectileSpeed = seeking->projectileSpeed = 20;
+  seeking->projectileNoGravity = seeking->homing = seeking->homeOnPlayer = true;
+  seeking->homingTurnRate = 3;
+  seeking->homingPidGains = {20, 40, 0.05f};
+  std::vector<Vector3> places;  // after 0.5 s
+  for (const auto& each : {level, falling, seeking, level, falling, seeking}) {
+    weapon = each;
+    const auto shot = Launch({0, 10, 0});
+    world.Run(0.5f);
+    places.push_back(shot->transform->Position());
+    shot->Expire();
+    world.Run(0.1f);
+  }
+  EXPECT_NEAR(places[0].y, 10, 0.01f);
+  EXPECT_NEAR(places[1].y, 8.8f, 0.1f);
+  EXPECT_GT(places[2].x, 0.1f);
+  for (int i = 0; i < 3; ++i) EXPECT_LT(Vector3::Distance(places[i], places[i + 3]), 0.01f) << i;
 }
 
 TEST_F(Shot, PassesWhatItIsNotMeantFor) {
