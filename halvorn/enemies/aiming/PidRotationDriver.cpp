@@ -39,7 +39,8 @@ void PidRotationDriver::FixedUpdate() {
   Vector3 torque =
       controller_.ComputeRequiredAngularAcceleration(rotation, target, spin, Time::deltaTime);
   if (lockX) torque.x = 0;
-  if (lockY || (maxYawSpeed > 0 && std::abs(spin.y) > maxYawSpeed)) torque.y = 0;
+  const bool isTooFast = maxYawSpeed > 0 && std::abs(spin.y) > maxYawSpeed;
+  if (lockY || (isTooFast && torque.y * spin.y > 0)) torque.y = 0;  // it may always brake
   if (lockZ) torque.z = 0;
   body_->AddTorque(torque, ForceMode::Acceleration);
 }

@@ -1,9 +1,11 @@
 #include "engine/animation/Animation.h"
 #include "engine/animation/AnimationClip.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/aiming/PieceAligner.h"
 #include "halvorn/enemies/aiming/PlayerFacingTurner.h"
 #include "halvorn/enemies/aiming/ShotReactions.h"
@@ -26,6 +28,19 @@ TEST_F(Aiming, TurnsToThePlayerWhileHeIsNear) {
   EXPECT_LT(Vector3::Angle(near->transform->Forward(), chest - near->transform->Position()), 1)
       << "what it fires would end in the ground before his feet";
   EXPECT_EQ(far->transform->Forward(), Vector3::Forward);
+}
+
+TEST_F(Aiming, ABodyThatMayOnlyTurnSlowlyStopsWhereItAims) {
+  const auto body = world.Create<Rigidbody>({0, 5, 20});
+  body->useGravity = false;
+  const auto driver = body->gameObject->AddComponent<PidRotationDriver>();
+  driver->maxYawSpeed = 2;
+  driver->targetRotation = Quaternion::Euler(0, 150, 0);
+  for (int frame = 0; frame < 240; ++frame) {
+    world.Step();
+    EXPECT_LT(body->AngularVelocity().Magnitude(), 2.5f);
+  }
+  EXPECT_LT(Quaternion::Angle(body->Rotation(), *driver->targetRotation), 2);
 }
 
 TEST_F(Aiming, PiecesLookAtATargetOrAwayFromTheirMiddle) {
