@@ -9,6 +9,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/level/modules/ModulePlacer.h"
@@ -22,6 +23,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -33,6 +35,7 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -183,9 +186,13 @@ void LevelManager::EndAlert() {
   if (const auto alerts = LevelAlertManager::Instance()) alerts->CallOff();
 }
 
-/// From a level that was played by itself.
-static Routine ReturnToMenu() {
-  constexpr float kTimeToSeeTheEnd = 2.5f;
+/// From a level that was played by itself. No board tells how it went, so a notice does.
+static Routine ReturnToMenu(float levelTime) {
+  constexpr float kTimeToSeeTheEnd = 3;
+  if (const auto hud = HudManager::Instance())
+    hud->SpawnUiElement(Format(Localizer::Translate("Won in {0}", kHudTexts),
+                               TextFormat::FormatMinutesSeconds(levelTime)),
+                        false, kTimeToSeeTheEnd, true);
   co_await RealSeconds(kTimeToSeeTheEnd);
   MainMenuController::ReturnToMainMenu();
 }
@@ -199,7 +206,7 @@ void LevelManager::AbortLevel() {
   EndAlert();
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) {  // there is no run that would go on
-    StartCoroutine(ReturnToMenu());
+    StartCoroutine(ReturnToMenu(levelTime));
     return;
   }
   if (RunRecord* run = SaveManager::CurrentRun()) {  // all that he has found is his now
