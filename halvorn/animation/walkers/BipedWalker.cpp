@@ -74,14 +74,20 @@ void LegLinkWiring::WireAlternating(const Legs& legs) {
         legs[i]->stanceLinks.push_back({legs[other], 0, other == i ? 2 : 0.5f, "urge by stance"});
       // The others wait, or it would hang in the air.
       if (!isPartner && other != i)
-        legs[i]->swingLinks.push_back({legs[other], -2, 0.2f, "urge by swing"});
+        legs[i]->swingLinks.push_back({legs[other], -100, 0.1f, "urge by swing"});
     }
 }
 
 // ---- The body ----------------------------------------------------------------------------------
 
+/// Its feet are as far ahead of it in a turn as they can reach.
 void BipedWalker::PlaceHips() {
-  const Quaternion heading = Quaternion::LookRotation(Flatten(targetRotation * Vector3::Forward));
+  constexpr float kAhead = 30;  // degrees
+  Quaternion heading = Quaternion::LookRotation(Flatten(targetRotation * Vector3::Forward));
+  if (effort == 1) {  // else it may lie on its nose
+    const Quaternion now = Quaternion::LookRotation(Flatten(rotation * Vector3::Forward));
+    heading = Quaternion::RotateTowards(now, heading, kAhead);
+  }
   for (SteppingLeg* leg : legs) {
     leg->frameRotation = heading;
     leg->hipPosition = leg->transform->Position();

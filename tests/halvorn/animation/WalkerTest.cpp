@@ -131,6 +131,23 @@ TEST_F(WalkerTest, WalksOnLegsThatTakeNoTimeToSwing) {
   EXPECT_GT(object->transform->Position().y, 1.2f);
 }
 
+TEST_F(WalkerTest, StaysOnItsFeetWhileItTurnsRound) {
+  for (const char* prefab : {"motion/biped", "motion/spider"})
+    for (const float way : {0.f, 12.f}) {
+      AddWalker(0, prefab);
+      world.Run(2);
+      const float height = object->transform->Position().y;
+      walker->walkerTargetPosition = {0, 0, way};
+      walker->walkerTargetRotation = Quaternion::Euler({0, 170, 0});
+      for (int frame = 0; frame < 120; ++frame) {
+        world.Step();
+        ASSERT_GT(object->transform->Position().y, 0.8f * height) << prefab << ' ' << way;
+      }
+      EXPECT_LT(Quaternion::Angle(body->Rotation(), walker->walkerTargetRotation), 15);
+      Object::DestroyImmediate(object);
+    }
+}
+
 TEST_F(WalkerTest, LimpsAsFarAsItIsTold) {
   for (const float offset : {0.3f, 0.5f, 0.7f}) {
     AddWalker();
