@@ -49,8 +49,7 @@ class BokehDepthOfFieldEffect : public LensEffect {
 
   // Spots.
   Ref<Texture2D> bokehTexture;  ///< their shape; none for a disc
-  float bokehParamX =
-      1.2f;  ///< a point outshines what is around it by so much; 1 is twice as bright
+  float bokehParamX = 1.2f;     ///< how much a point outshines what is around it; 1 is twice
   float bokehParamY = 2.5f;     ///< size, in those of the blur
   float bokehParamZ = 0.5f;     ///< 0.005 to 4: least brightness
   float bokehFactor = 0.0875f;  ///< how bright they are
