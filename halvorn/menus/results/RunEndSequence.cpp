@@ -38,6 +38,10 @@ DESCRIBE(RunEndSequence, FIELDS(title, resultPanels, modifierPanels, timePanel, 
 
 namespace {
 constexpr float kLayoutDelay = 0.5f;
+
+// Things that he has found stand side by side; many of them have no room for their names.
+constexpr std::size_t kMostNames = 4;
+constexpr float kNameWidth = 170, kSignWidth = 100;  // canvas units
 }  // namespace
 
 void RunEndSequence::Begin() {
@@ -65,9 +69,14 @@ void RunEndSequence::WriteNames() {
   title->text = Format(Localizer::Translate("{0} is silent"),
                        RunMapManager::Instance()->selectedChoice->content->Title());
   weaponsHeader->SetActive(!found_.empty());
+  const bool areNamed = found_.size() <= kMostNames;
   for (std::size_t i = 0; i < weaponIcons.size(); ++i) {
     weaponIcons[i]->gameObject->SetActive(i < found_.size());
-    if (i < found_.size()) weaponIcons[i]->SetIcon(found_[i]);
+    if (i >= found_.size()) continue;
+    weaponIcons[i]->SetIcon(found_[i]);
+    weaponIcons[i]->label->gameObject->SetActive(areNamed);
+    const auto place = RectTransform::Of(*weaponIcons[i]);
+    place->SetSizeDelta({areNamed ? kNameWidth : kSignWidth, place->SizeDelta().y});
   }
 }
 

@@ -26,6 +26,7 @@
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/FeatureSettings.h"
@@ -47,6 +48,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -134,6 +136,8 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
 
   EXPECT_FALSE(ScreenFeedback::Instance()->speedFeedbackActive) << "the way in is over";
 
+  constexpr int kMostFound = 7;  // as many as a level may offer
+  RunMapManager::Instance()->runEndItems.assign(kMostFound, ItemPoolManager::Instance()->pool[0]);
   BeatMachines();
   world.Spawn("props/coin", Player().transform->Position() + Vector3::Up);
   const auto isTold = [] { return RunEndSequence::Instance()->IsActive(); };
@@ -144,6 +148,9 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   InputEvents::Release(KeyCode::F);
   EXPECT_TRUE(isTold());
   EXPECT_FALSE(IsRiding()) << "the result comes first";
+  EXPECT_EQ(std::ranges::count_if(RunEndSequence::Instance()->weaponIcons,
+                                  [](const auto& it) { return it->gameObject->activeSelf(); }),
+            kMostFound);
   const std::string inEnglish = RunEndSequence::Instance()->title->text;
   const Label& asked = *RunEndSequence::Instance()->startPopups[0]->titleText;  // beside the doors
   const std::string askedInEnglish = asked.text;
