@@ -205,19 +205,19 @@ std::string ActorTypeDefinition::Progress(const RunModifier& goal) const {
                  : Left(BodiesLeft(goal.pickedActorType.bodyKey));
 }
 
-/// Also of those that nobody has beaten: some burst beside him.
-bool ActorTypeDefinition::AreAllGone(const RunModifier& goal) const {
+/// Whether all are gone that he had to beat, also those that burst beside him.
+bool ActorTypeDefinition::IsHuntOver(const RunModifier& goal) const {
   return mode == Eliminate && !counted && BodiesLeft(goal.pickedActorType.bodyKey) == 0;
 }
 
 void ActorTypeDefinition::OnTimePassed(RunModifier& goal) const {
-  if (AreAllGone(goal)) goal.Complete();
+  if (IsHuntOver(goal)) goal.Complete();
 }
 
 void ActorTypeDefinition::OnRemoved(RunModifier& goal, const DormancySwitch& machine) const {
   if (weapon || machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
   if (mode == Spare) return goal.Fail();
-  if (counted ? ++goal.progress >= goal.targetCount : AreAllGone(goal)) goal.Complete();
+  if (counted && ++goal.progress >= goal.targetCount) goal.Complete();
 }
 
 void ActorTypeDefinition::OnRemovedBy(RunModifier& goal, const DormancySwitch& machine,
@@ -227,7 +227,7 @@ void ActorTypeDefinition::OnRemovedBy(RunModifier& goal, const DormancySwitch& m
 }
 
 bool ActorTypeDefinition::Judge(const RunModifier& goal) const {
-  return mode == Eliminate && !counted ? AreAllGone(goal) : completeAtLevelEnd;
+  return IsHuntOver(goal) || completeAtLevelEnd;
 }
 
 // ---- The level as a whole ----------------------------------------------------------------------

@@ -164,7 +164,7 @@ class ActorTypeDefinition : public RunModifierDefinition {
   bool Judge(const RunModifier& goal) const override;
 
  private:
-  bool AreAllGone(const RunModifier& goal) const;
+  bool IsHuntOver(const RunModifier& goal) const;
 
   TYPE(ActorTypeDefinition, RunModifierDefinition)
 };
