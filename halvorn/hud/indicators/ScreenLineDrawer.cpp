@@ -36,15 +36,17 @@ void ScreenLineDrawer::Add(std::span<const Vector2> points, Color colour, bool i
   if (std::exchange(frame_, Time::frameCount) != Time::frameCount)
     batches_.clear();  // nobody drew the last one
   const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
+  const auto wayOf = [&](std::size_t line) {
+    return Vector2::Scale(points[line + 1] - points[line], screen);
+  };
   const float halfWidth = isThick ? HudIndicatorSettings::LineHalfWidth() : 0.5f;
-  float thin = Mathf::kInfinity;  // as it must be, or thick corners would hide what is small
-  for (std::size_t i = 0; i + 1 < points.size(); ++i)
-    thin = std::min(thin, Vector2::Scale(points[i + 1] - points[i], screen).Magnitude() / 3);
-  const float reach =
-      std::max(0.5f, std::min(thin, halfWidth * HudIndicatorSettings::PixelSize(screen.y)));
+  float reach = halfWidth * HudIndicatorSettings::PixelSize(screen.y);
+  for (std::size_t i = 0; i + 1 < points.size(); ++i)  // thick corners would hide what is small
+    reach = std::min(reach, wayOf(i).Magnitude() / 3);
+  reach = std::max(reach, 0.5f);
   const auto sideOf = [&](std::size_t line) {
     if (line + 1 >= points.size()) return Vector2();
-    const Vector2 way = Vector2::Scale(points[line + 1] - points[line], screen).Normalized();
+    const Vector2 way = wayOf(line).Normalized();
     return Vector2(-way.y / screen.x, way.x / screen.y) * reach;
   };
   const auto found = std::ranges::find(batches_, colour, &Batch::colour);
