@@ -13,6 +13,7 @@
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -70,19 +71,26 @@ void WanderingCreature::FixedUpdate() {
 
 // ---- Its room ----------------------------------------------------------------------------------
 
-/// Learns which nodes it can see from here. Where there are none, it keeps to those it knows.
+/// Learns which nodes it can see from here, or else which spots on the floor. Where there are none,
+/// it keeps to those it knows.
 bool WanderingCreature::FindRoom() {
   const auto level = LevelManager::Instance();
   const auto grids = SpatialGridRegistry::Instance();
   const auto home = RoomArea::FindContaining(transform);
   if (!home && level && !level->levelRooms.empty()) return false;
   constexpr float kReach = 60;  // metres
-  std::vector<Ref<NavNode>> seen;
-  if (grids) grids->Query(transform->Position(), kReach, true, false, seen);
-  std::erase_if(seen, [&](const Ref<NavNode>& node) {
-    const Vector3 way = SpatialMath::Flatten(node->transform->Position() - eye->Position());
-    return Ref<RoomArea>(node->owner) != home || !IsClear(way, way.Magnitude());
-  });
+  std::vector<Ref<NavNode>> nodes;
+  if (grids) grids->Query(transform->Position(), kReach, true, false, nodes);
+  std::vector<Ref<SpatialGridTag>> seen;
+  const auto look = [&](const auto& spots) {
+    for (const auto& spot : spots) {
+      if (!spot || Ref<RoomArea>(spot->owner) != home) continue;
+      const Vector3 way = SpatialMath::Flatten(spot->transform->Position() - eye->Position());
+      if (IsClear(way, way.Magnitude())) seen.push_back(spot);
+    }
+  };
+  look(nodes);
+  if (seen.empty() && level) look(level->actorSpawnPoints);
   if (seen.empty() && !waypoints_.empty()) return true;
   waypoints_ = std::move(seen);
   targetPoint_ = home_ = transform->Position();
@@ -270,8 +278,8 @@ void WanderingCreature::ChooseWaypoint(bool knowsWay) {
     hasWaypoint_ = way.Magnitude() > arriveDistance && (isKnown || IsClear(way, way.Magnitude()));
   };
   const auto draw = [&](bool isKnown) {
-    if (const auto node = SharedHelpers::RandomElement(waypoints_))
-      goTo(node->transform->Position(), isKnown);
+    if (const auto spot = SharedHelpers::RandomElement(waypoints_))
+      goTo(spot->transform->Position(), isKnown);
   };
   if (std::exchange(turnsBack_, false)) goTo(home_, false);
   for (int i = 0; i < kDraws && !hasWaypoint_; ++i) draw(false);

@@ -13,6 +13,7 @@ class Animation;
 namespace halvorn {
 
 class Room;
+class SpatialGridTag;
 class WalkerBodyComponent;
 class WalkerFall;
 
@@ -88,7 +89,7 @@ class WanderingCreature : public StunPart {
   Ref<Rigidbody> body_;
   Ref<WalkerFall> fall_;           ///< may be none
   Ref<WalkerBodyComponent> legs_;  ///< may be none
-  std::vector<Ref<NavNode>> waypoints_;
+  std::vector<Ref<SpatialGridTag>> waypoints_;
   Vector3 home_;            ///< where it saw them all
   bool turnsBack_ = false;  ///< before a gap, or somebody in its way
   bool isBound_ = false;    ///< it knows its room

@@ -7,6 +7,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -308,6 +309,15 @@ TEST_F(Machines, ARunnerStrollsToAndFroWhereItSeesOnlyOneWay) {
   Box({5, 0.8f, 30}, {1, 1.6f, 2});  // it sees over that only until it has come down
   const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0.7f, 30});
   for (const float end : {10.f, 0.f, 10.f})
+    EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 15), 15);
+}
+
+TEST_F(Machines, ARunnerStrollsBetweenSpotsWhereItSeesNoWay) {
+  player->noiseSuppressed = true;
+  level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 0, 30}),
+                             world.Create<ActorSpawnPoint>({10, 0, 30})};
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  for (const float end : {10.f, 0.f})
     EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 15), 15);
 }
 
