@@ -153,7 +153,7 @@ void PlayerDockStation::StandUp() {
   player->ReleaseCameraZoom();  // his eye is as high as ever
   if (NeedsChoice()) return ReopenViewer();
   if (!player->characterDefinition) {
-    const Ref<ContentCatalog> first = FirstCharacter();
+    const Ref<ContentCatalog> first = ContentCatalog::GetAll().front();
     SharedHelpers::LogWithPrefix(Text("Goes as ", first->Name()));
     player->AssignProfile(first);
     if (RunRecord* run = SaveManager::CurrentRun())
@@ -248,15 +248,9 @@ void PlayerDockStation::SetScreenVisible(bool visible) {
   const auto player = PlayerCharacter::Instance();
   Ref<ContentCatalog> character = player->characterDefinition;
   if (!character) character = SaveManager::Instance()->FindLastCharacter();
-  if (!character) character = FirstCharacter();
   if (!character || !character->displayPrefab) return;
   const auto model = Object::Instantiate(character->displayPrefab, screenContentRoot);
   if (const auto slots = model->GetComponentInChildren<WeaponSlotsView>()) slots->ShowEquipped();
-}
-
-Ref<ContentCatalog> PlayerDockStation::FirstCharacter() {
-  const auto all = ContentCatalog::GetAll();
-  return all.empty() ? Ref<ContentCatalog>() : all.front();
 }
 
 }  // namespace halvorn

@@ -9,7 +9,6 @@ class Animator;
 
 namespace halvorn {
 
-class ContentCatalog;
 class EventDrivenActivator;
 class PageViewStation;
 
@@ -73,7 +72,6 @@ class PlayerDockStation : public PromptTextAccessor {
   void StepSeat();
   void StandUp();
   void ResetSeat();
-  static Ref<ContentCatalog> FirstCharacter();
 
   static inline Static<Ref<PlayerDockStation>> instance_;
 

@@ -56,8 +56,10 @@ Ref<ContentCatalog> SaveManager::FindRunDefinition() const {
 }
 
 Ref<ContentCatalog> SaveManager::FindLastCharacter() const {
-  return profile.currentRun.definitionId.empty() ? FindCharacter(profile.lastCharacter)
-                                                 : FindRunDefinition();
+  const std::string& inRun = profile.currentRun.definitionId;
+  if (const auto last = FindCharacter(inRun.empty() ? profile.lastCharacter : inRun)) return last;
+  const auto all = ContentCatalog::GetAll();
+  return all.empty() ? Ref<ContentCatalog>() : all.front();
 }
 
 void SaveManager::Awake() {

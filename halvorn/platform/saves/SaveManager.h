@@ -37,7 +37,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   bool HasRunInProgress() const { return profile.HasRunInProgress(); }
   /// The character of the run; none when there is none of that name.
   Ref<ContentCatalog> FindRunDefinition() const;
-  /// Who he is in this run, or while he hasn't chosen, who he was in his last; may be none.
+  /// Who he is in this run, or while he hasn't chosen, who he was in his last; else the first.
   Ref<ContentCatalog> FindLastCharacter() const;
 
   /// Reads options, profile and statistics again: those of SaveFiles::CurrentSlot from now on.

@@ -179,7 +179,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   float pitch_ = 0, yaw_ = 0;
   float zoomStart_ = 0, zoomTime_ = 0, zoomEndTime_ = 0;  ///< degrees, seconds, game time
   float lens_ = 0, lastLens_ = 0;  ///< the field of view after the last two steps
-  float chosen_ = 0;               ///< by the player
+  float chosen_ = 0;               ///< the player's option when it was last read
   Vector3 lookPoint_;
   bool lookingAt_ = false;
   bool exposedFlag_ = false;

@@ -108,10 +108,9 @@ Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
 /// The first level is drawn before he chooses who to be; most go as they went last time.
 static bool WillBring(const ContentDefinition& item) {
   const auto saves = SaveManager::Instance();
-  const auto all = ContentCatalog::GetAll();
-  if (!saves->profile.currentRun.definitionId.empty() || all.empty()) return false;
+  if (!saves->profile.currentRun.definitionId.empty()) return false;
   const auto last = saves->FindLastCharacter();
-  return (last ? last : all.front())->Contains(item);
+  return last && last->Contains(item);
 }
 
 /// Whether the player has it, or a stand of this level shows it.

@@ -25,8 +25,7 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
   static bool IsLocked(Ref<ContentDefinition> item);
   /// Whether he may buy it for a run: it is his, or he has done what it takes.
   static bool IsForSale(Ref<ContentDefinition> item);
-  /// Whether he may know its name: it is for sale, or he carries it, as some kits begin with
-  /// theirs.
+  /// Whether he may know its name: it is for sale, or he has it, as kits bring what isn't.
   static bool IsKnown(Ref<ContentDefinition> item);
 
   /// The cheapest thing that is for sale and not his yet; none when all of them are.
