@@ -151,6 +151,22 @@ TEST_F(BreakApart, StaysInItsHall) {
   }
 }
 
+/// Having fallen on a slope, it may have slid out of there.
+TEST_F(BreakApart, FliesBackIntoItsHall) {
+  Begin("Hover");
+  for (int frame = 0; frame < 900 && walker->state != Rise; ++frame) Step();
+  const Vector3 middle = arena->transform->Position();
+  walker->body->SetPosition({middle.x, walker->body->Position().y, middle.z - arena->radius - 5});
+  Vector3 last = walker->body->Position();
+  for (int frame = 0; frame < 30; ++frame) {
+    world.Step(1 / 50.f);
+    const Vector3 now = walker->body->Position();
+    ASSERT_LT(std::hypot(now.x - last.x, now.z - last.z), walker->chaseSpeed / 50 + 0.05f);
+    last = now;
+  }
+  EXPECT_LT(std::hypot(last.x - middle.x, last.z - middle.z), arena->radius + 0.1f);
+}
+
 TEST_F(BreakApart, ShutsItsHallBehindWhoeverIsInsideAndOpensItAtItsDeath) {
   EXPECT_TRUE(arena->door->atB || arena->door->IsRunning());
   world.Run(3);

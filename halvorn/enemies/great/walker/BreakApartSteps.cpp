@@ -93,11 +93,10 @@ void BreakApartEnemy::WanderStep(float speed, float arriveDistance) {
   bodyRoot->SetPosition(bodyRoot->Position() + way().Normalized() * (speed * Step()));
 }
 
-/// Over the player, but never out of its hall.
+/// Over the player, but not out of its hall; it may have slid down a slope there.
 void BreakApartEnemy::ChaseStep() {
-  const Vector3 way = SpatialMath::Flatten(PlayersPlace() - body->Position());
-  body->SetPosition(
-      arena_->Inside(body->Position() + Vector3::ClampMagnitude(way, chaseSpeed * Step())));
+  const Vector3 way = SpatialMath::Flatten(arena_->Inside(PlayersPlace()) - body->Position());
+  body->SetPosition(body->Position() + Vector3::ClampMagnitude(way, chaseSpeed * Step()));
 }
 
 /// From where its pose was saved; a `time` of 1 is there. It gathers speed and brakes.
