@@ -133,16 +133,24 @@ bool Explosion::IsProtected(const Component& part) {
   return body && body->busyUntil > Time::time;
 }
 
-/// Neither its middle nor its top can be seen from where it blew up.
+/// Neither its middle nor its top can be seen from where it blew up. Walls and its own shields
+/// protect it; whoever else stands between does not.
 bool Explosion::IsOccluded(const Collider& collider) const {
+  constexpr LayerMask kNoCover =
+      1 << Layer::Actor | 1 << Layer::Player | 1 << Layer::Debris | 1 << Layer::Shell;
   if (!lineOfSightTest) return false;
   const Vector3 centre = transform->Position();
   const Bounds bounds = collider.WorldBounds();
   if (bounds.Contains(centre)) return false;  // rays from inside don't meet it
   const Vector3 top = Vector3::Up * bounds.extents.y;
   const auto isSeen = [&](Vector3 point) {
-    const RaycastHit hit = Physics::Raycast(centre, point - centre, radius + 1);
-    return hit.collider == Ref(&collider);
+    for (const RaycastHit& hit : Physics::RaycastAll(centre, point - centre, radius + 1)) {
+      if (hit.collider == Ref(&collider)) return true;
+      if (!kNoCover.Contains(hit.collider->gameObject->layer) ||
+          hit.collider->transform->Root() == collider.transform->Root())
+        return false;
+    }
+    return false;
   };
   return !isSeen(bounds.center) && !isSeen(bounds.center + top);
 }

@@ -72,6 +72,18 @@ TEST_F(Blast, SparesWhomItMust) {
   EXPECT_EQ(friendOfHis->health, 100);
 }
 
+TEST_F(Blast, ReachesWhoeverStandsBehindOthers) {
+  prefab->GetComponent<Explosion>()->lineOfSightTest = true;
+  const auto first = Target({0, 5, 22}, 100, Layer::Actor),
+             second = Target({0, 5, 24}, 100, Layer::Actor);
+  Explode({0, 5, 20});
+  EXPECT_NEAR(first->health, 91.5f, 0.01f);
+  EXPECT_NEAR(second->health, 93.5f, 0.01f);
+  first->transform->SetParent(second->transform);  // a shield of his own
+  Explode({0, 5, 20});
+  EXPECT_NEAR(second->health, 93.5f, 0.01f);
+}
+
 TEST_F(Blast, DoesTheSameWhileDamageIsLogged) {
   const auto shielded = Target({0, 5, 25}, 100);
   Box({0, 5, 23}, {8, 8, 0.5f});
