@@ -10,10 +10,6 @@ RECORD(DeedWay, what, times)
 RECORD(Deed, name, ways)
 DESCRIBE(DeedSettings, FIELDS(deeds))
 
-bool Deed::IsAbout(std::string_view what) const {
-  return std::ranges::find(ways, what, &DeedWay::what) != ways.end();
-}
-
 bool Deed::IsDoneBy(std::string_view what, int times) const {
   return std::ranges::any_of(
       ways, [&](const DeedWay& way) { return way.what == what && way.times == times; });

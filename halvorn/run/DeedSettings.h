@@ -19,7 +19,6 @@ struct Deed {
   std::string name;
   std::vector<DeedWay> ways;
 
-  bool IsAbout(std::string_view what) const;
   /// Whether exactly so many are what one of its ways asks for.
   bool IsDoneBy(std::string_view what, int times) const;
 };

@@ -84,6 +84,14 @@ bool RunInventory::ContainsId(std::string_view id) const {
   return id.empty() || std::ranges::count(record.discoveries, id, &DiscoveryEntry::name) > 0;
 }
 
+bool RunInventory::IsOwedTo(std::string_view id, std::string_view machine) const {
+  const Deed* deed = DeedSettings::Instance()->Find(id);
+  if (!deed) return !id.empty() && id == machine;
+  const auto isGone = [&](const DeedWay& way) { return HowOften(way.what) >= way.times; };
+  return std::ranges::count(deed->ways, machine, &DeedWay::what) > 0 &&
+         std::ranges::count_if(deed->ways, isGone) == 1;
+}
+
 std::string RunInventory::DescribeId(std::string_view id) const {
   const auto translate = [](std::string_view text) { return Localizer::Translate(text, "Things"); };
   const Deed* deed = DeedSettings::Instance()->Find(id);

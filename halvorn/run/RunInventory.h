@@ -29,6 +29,8 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   bool ContainsId(std::string_view id) const;
   /// "Runs", "Floor" for the deepest one, "Keys"; machines and things go by their names.
   int HowOften(std::string_view what) const;
+  /// Whether it took no more than this machine, and nothing else had done it before.
+  bool IsOwedTo(std::string_view id, std::string_view machine) const;
   /// What it takes and how far it is: "Keys: 4 of 10, or Runs: 3 of 4".
   std::string DescribeId(std::string_view id) const;
   /// The deeds that nobody has told the player of yet. Whoever asks tells him.

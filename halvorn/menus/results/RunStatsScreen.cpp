@@ -104,14 +104,15 @@ void RunStatsScreen::ShowFloors(const RunRecord& run) {
     floorArcs[i]->color = i < last ? wonColour : lostColour;
 }
 
-/// Whatever waits for one run more.
+/// Whatever waits for one run more, and hasn't come by another way.
 std::string RunStatsScreen::DescribeNextRun() {
   const auto pools = ItemPoolManager::Instance();
   if (!pools) return {};
-  const int next = RunInventory::Instance()->HowOften("Runs") + 1;
+  const auto inventory = RunInventory::Instance();
+  const int next = inventory->HowOften("Runs") + 1;
   for (const ContentDefinition& item : Alive(pools->pool)) {
     const Deed* deed = DeedSettings::Instance()->Find(item.requiredDiscovery);
-    if (deed && deed->IsDoneBy("Runs", next))
+    if (deed && deed->IsDoneBy("Runs", next) && !inventory->ContainsId(deed->name))
       return Format(Localizer::Translate("After the next run: {0}"), item.DisplayName());
   }
   return {};

@@ -15,7 +15,6 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
-#include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
@@ -43,11 +42,10 @@ static std::string InSmall(std::string_view kind) { return Text("  <size=65%>", 
 void UnlockedRow::Write() {
   HierarchyUtility::DestroyChildren(*entryParent);
   const auto pools = ItemPoolManager::Instance();
+  const auto inventory = RunInventory::Instance();
   const auto isNew = [&](const std::string& discovery) {
-    if (discovery.empty()) return false;
-    const Deed* deed = DeedSettings::Instance()->Find(discovery);
     return std::ranges::count(news_, discovery) > 0 ||
-           (!machine_.empty() && (discovery == machine_ || (deed && deed->IsAbout(machine_))));
+           (inventory && inventory->IsOwedTo(discovery, machine_));
   };
   for (const Ref<ContentDefinition>& item :
        pools ? pools->pool : std::vector<Ref<ContentDefinition>>())

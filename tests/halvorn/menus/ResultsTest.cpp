@@ -16,8 +16,10 @@
 #include "halvorn/menus/results/TimedPopupPanel.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/Run.h"
@@ -101,6 +103,21 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   EXPECT_FALSE(page->IsShown());
   EXPECT_TRUE(level->runLost);
   EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST_F(Results, OfALostRunPromiseOnlyWhatIsNotHisYet) {
+  world.Spawn("hud/hud");
+  world.Create<SaveManager>();
+  world.Create<ItemPoolManager>();
+  auto& record = world.Create<RunInventory>()->record;
+  world.Step();
+  const auto page = RunStatsScreen::Instance();
+  record.runsLost = 13;
+  page->Open();
+  EXPECT_EQ(page->nextText->text, "After the next run: Lyrebird");
+  record.discoveries = {{"Legacy of the Half ring", 1}};
+  page->Open();
+  EXPECT_EQ(page->nextText->text, "");
 }
 
 TEST_F(Results, OfALostRunNameWhateverEndedIt) {

@@ -127,6 +127,22 @@ TEST_F(CollectionDeathTest, KeepsADeedAsSoonAsItIsDone) {
   EXPECT_EQ(game.inventory->DescribeId("Serpent"), "Beat the Serpent");
 }
 
+/// A page tells of each great machine that is new to him, and what it has brought.
+TEST_F(CollectionDeathTest, OwesAGiftToWhatBroughtItFirst) {
+  Game game;
+  const char* const gift = "Legacy of the Half ring";
+  CollectionRecord& record = game.inventory->record;
+  record.discoveries = {{"Half ring", 1}};
+  EXPECT_TRUE(game.inventory->IsOwedTo(gift, "Half ring"));
+  EXPECT_FALSE(game.inventory->IsOwedTo(gift, "Ball"));
+  EXPECT_FALSE(game.inventory->IsOwedTo(gift, ""));
+  record.discoveries.push_back({"Ring pair", 1});
+  EXPECT_FALSE(game.inventory->IsOwedTo(gift, "Ring pair")) << "he has it from the other one";
+  record.discoveries = {{"Ball", 1}};
+  record.runsLost = 16;
+  EXPECT_FALSE(game.inventory->IsOwedTo("Legacy of the Ball", "Ball")) << "he has played for it";
+}
+
 TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
   Game game;
   const auto pools = game.world.Create<ItemPoolManager>();
