@@ -193,6 +193,7 @@ void RunInventory::RecordDefeat(Ref<WorldItem> identity) {
 // ---- What is done ------------------------------------------------------------------------------
 
 void RunInventory::IncrementCounter(int type) {
+  if (IsTrial()) return;
   auto& counters = record.activity.counters;
   if (type >= 0 && type < static_cast<int>(counters.size())) ++counters[type];
   NoteChange();
@@ -200,11 +201,13 @@ void RunInventory::IncrementCounter(int type) {
 }
 
 void RunInventory::CountRoomEntered() {
+  if (IsTrial()) return;
   ++record.activity.roomsEntered;
   changed_ = true;
 }
 
 void RunInventory::CountDeviceShown() {
+  if (IsTrial()) return;
   ++record.activity.devicesShown;
   changed_ = true;
 }

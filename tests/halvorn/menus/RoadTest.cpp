@@ -550,6 +550,7 @@ TEST_F(LeftRoad, UnlocksNothingByATrial) {
   const auto names = [] { return SaveManager::Instance()->profile.ownedNames; };
   const auto owned = names();
   const auto beaten = RunInventory::Instance()->GetDiscoveries().size();
+  const int rooms = RunInventory::Instance()->record.activity.roomsEntered;
   SaveManager::Instance()->SetRunAside();  // as the menu does
   SceneManager::LoadSceneNow("great/duel");
   world.Run(1);
@@ -557,8 +558,12 @@ TEST_F(LeftRoad, UnlocksNothingByATrial) {
   EXPECT_FALSE(RunInventory::CurrentStatistics()->healthSamples.empty());
   const auto machines = EnemyBase::LiveEnemies();
   for (EnemyBase& machine : Alive(machines)) machine.Die();
+  RunInventory::Instance()->IncrementCounter(FindKind::Weapon);  // from a stand
+  RunInventory::Instance()->CountRoomEntered();
   world.Run(1);
   const auto expectNothing = [&] {
+    EXPECT_EQ(RunInventory::Instance()->record.activity.counters[FindKind::Weapon], 0);
+    EXPECT_EQ(RunInventory::Instance()->record.activity.roomsEntered, rooms);
     EXPECT_EQ(names(), owned);
     EXPECT_EQ(RunInventory::Instance()->GetDiscoveries().size(), beaten);
   };
