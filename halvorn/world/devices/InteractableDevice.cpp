@@ -259,8 +259,8 @@ void InteractableDevice::ShowPrompt() {
   const auto say = [](std::string_view text) { return Localizer::Translate(text, kHudTexts); };
   if (locked_) return probe_->ShowPlainPrompt()->SetText(say("Locked by the alarm"));
   if (!spent_) return probe_->ShowTextPrompt()->SetText(say("Step closer"));
-  FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
   if (PlayerCharacter::Instance()->flaggedItemCount <= 0) {
+    FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
     const auto level = LevelManager::Instance();
     const bool hasLocks = level && !level->ItemsOf(WorldItemKind::Sealer).empty();
     return probe_->ShowPlainPrompt()->SetText(
