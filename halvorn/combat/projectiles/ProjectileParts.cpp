@@ -22,6 +22,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -139,7 +140,9 @@ Ref<Transform> TrackerAimer::FindTarget() const {
     const float distance = Vector3::Distance(place, transform->Position());
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
-    if (!body.IsListedId() || distance >= nearest || !isSeen) continue;
+    if (!body.IsListedId() || distance >= nearest || !isSeen ||
+        SceneObjectUtility::IsLineBlocked(transform->Position(), place))
+      continue;
     nearest = distance;
     best = body.GetAimTransform();
   }

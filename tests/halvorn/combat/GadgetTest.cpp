@@ -276,11 +276,14 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
   Take("gadgets/gannet");
   const auto unseen = world.Spawn("enemies/burr/burr", {0, 0, -12});
   const auto near = world.Spawn("enemies/burr/burr", {7, 0, 22});
+  const auto behindAWall = world.Spawn("enemies/burr/burr", {-7, 0, 16});
+  Box({-6, 3, 12}, {6, 6, 0.4f});
   Aim({0, 2, 30});
   Use();
   world.Run(5);
   EXPECT_FALSE(near);
   EXPECT_TRUE(unseen);
+  EXPECT_TRUE(behindAWall);
 }
 
 TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
