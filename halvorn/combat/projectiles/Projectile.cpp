@@ -293,7 +293,9 @@ Ref<Transform> Projectile::FindTarget() const {
     const Vector3 way = point->Position() - place;
     const float angle = Vector3::Angle(forward, way);
     const float distance = isOneOfMany ? angle : way.SqrMagnitude();
-    if (angle > kWidest || distance >= nearest) continue;
+    if (angle > kWidest || distance >= nearest ||
+        SceneObjectUtility::IsLineBlocked(place, point->Position()))
+      continue;
     nearest = distance;
     best = point;
   }

@@ -386,6 +386,12 @@ TEST_F(Shot, SeeksWhatIsBeforeIt) {
     EXPECT_EQ(target->health < 10, isHit) << at.x << " " << excluded;
     Object::DestroyImmediate(target->gameObject);
   }
+  const auto seen = Target({7, 5, 20}, 10, Layer::Actor);
+  Target({-3, 5, 12}, 10, Layer::Actor);  // nearer, but
+  Box({-2.5f, 5, 8}, {3, 4, 0.3f});
+  Launch({0, 5, 0});
+  world.Run(3);
+  EXPECT_LT(seen->health, 10);
 }
 
 TEST_F(Shot, ReachesThePlayerBeforeTheFloor) {
