@@ -289,7 +289,10 @@ std::string GridScreenBuilder::GetRowTitle(const InfoRow& row) const {
 std::string GridScreenBuilder::GetRowDescription(const InfoRow& row) const {
   const auto* modifier = dynamic_cast<const ModifierRow*>(&row);
   if (modifier && modifier->reward == 0) return Translate("Too late for this one.");
-  if (modifier) return Format(Translate("Pays {0} coins if you keep it."), modifier->reward);
+  if (modifier)
+    return Format(Translate(modifier->isMet ? "Done. It pays {0} coins."
+                                            : "Pays {0} coins if you manage it."),
+                  modifier->reward);
   if (&row == summaryRow.Get())
     return Translate("Then the lift comes for you. All else is a wish, and pays.");
   if (&row == openCountRow.Get()) return Translate("Each gives you some of your health back.");

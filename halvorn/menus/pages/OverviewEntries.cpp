@@ -62,9 +62,10 @@ void ModifierRow::SetModifier(const RunModifier& modifier) {
   title = modifier.title;
   description = modifier.description;
   reward = modifier.failed ? 0 : static_cast<int>(modifier.reward);
+  isMet = modifier.IsAchieved();
   SetLabel(description);
   SetValueText(modifier.ProgressText());
-  if (disc) disc->gameObject->SetActive(modifier.IsAchieved());
+  if (disc) disc->gameObject->SetActive(isMet);
   for (Label* text : {label.Get(), valueText.Get()})
     if (text) text->color.a = modifier.failed ? kLost : 1;
 }

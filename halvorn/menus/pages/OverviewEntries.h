@@ -68,6 +68,7 @@ class ModifierRow : public InfoRow {
   Ref<Graphic> disc;  ///< filled when it is met
   std::string title, description;
   int reward = 0;  ///< coins; 0 when they are lost
+  bool isMet = false;
 
   void SetModifier(const RunModifier& modifier);
 
