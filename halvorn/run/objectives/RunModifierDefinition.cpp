@@ -351,7 +351,9 @@ void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*cho
 
 std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
   if (counted) return Left(ItemsLeft().size());
-  return IsAboutOneKind() ? Left(ItemsLeft(goal.pickedEntry.nameKey)) : "";
+  if (IsAboutOneKind()) return Left(ItemsLeft(goal.pickedEntry.nameKey));
+  const float left = comboWindow - (Time::time - goal.lastEventTime);  // for the second one
+  return goal.lastEventTime >= 0 && left > 0 ? TextFormat::FormatMinutesSeconds(left) : "";
 }
 
 void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {

@@ -34,6 +34,7 @@ namespace {
 
 /// A level with a sun, two bells and whatever else it takes, where the player does something.
 struct Objective : Arena {
+  using Arena::world;
   Objective() {
     world.Spawn("hud/hud");
     world.Create<SaveFiles>();
@@ -292,6 +293,18 @@ TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
   EXPECT_EQ(health->SeenHealth(), 8.5f);
   const RunModifier& objective = level.choice.modifiers[0];
   EXPECT_EQ(objective.definition->Progress(objective), "15 / 70");
+}
+
+TEST(Objectives, CountDownToTheSecondThingOnceTheFirstIsBroken) {
+  Objective level;
+  level.choice.modifiers = {level.Set("two-at-once")};
+  const RunModifier& objective = level.choice.modifiers[0];
+  EXPECT_EQ(objective.ProgressText(), "");
+  level.ShootBell();
+  level.world.Run(objective.lastEventTime + 20.5f - Time::time);
+  EXPECT_EQ(objective.ProgressText(), "0:39");
+  level.world.Run(40);
+  EXPECT_EQ(objective.ProgressText(), "");
 }
 
 TEST(Objectives, PayTheBaseForATimeLimit) {
