@@ -20,7 +20,7 @@ namespace {
 Batch behind, before;  ///< of the canvases
 const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
 bool hasPointer = false;
-Vector2 pressedAt;  ///< as rectangles have it
+Vector2 pressedAt;  ///< pixels, as Input has them: each page may have a scale of its own
 
 /// An empty one, with the memory of the last. Its space has y upwards and starts at the upper left
 /// corner.
@@ -43,9 +43,8 @@ void Add(Sheet& sheet) {
   }
 }
 
-/// Where the pointer is, as rectangles have it.
-Vector2 PointerPlace() {
-  const Vector2 pointer = Input::mousePosition();
+/// Where the pointer is or was, as rectangles have it.
+Vector2 PointerPlace(Vector2 pointer = Input::mousePosition()) {
   return Vector2(GUI::matrix.Inverse().MultiplyPoint({pointer.x, Screen::height() - pointer.y, 0}));
 }
 
@@ -57,7 +56,7 @@ bool IsOver(Rect place) {
 
 /// Begun and ended there: who lets go of what he held elsewhere means something else.
 bool IsClicked(Rect place) {
-  return IsOver(place) && Input::GetMouseButtonUp(0) && place.Contains(pressedAt);
+  return IsOver(place) && Input::GetMouseButtonUp(0) && place.Contains(PointerPlace(pressedAt));
 }
 
 Rect Upwards(Rect place) { return {place.x, -place.y - place.height, place.width, place.height}; }
@@ -72,7 +71,7 @@ void DrawBehind() {
   GUI::matrix = Matrix4x4::Identity;
   GUI::isBehind = false;
   hasPointer = false;
-  if (Input::GetMouseButtonDown(0)) pressedAt = PointerPlace();
+  if (Input::GetMouseButtonDown(0)) pressedAt = Input::mousePosition();
   Frame::SendOnGUI();
   Draw(behind);
 }

@@ -173,7 +173,7 @@ TEST(GUI, IsCalledWithoutAScreenToo) {
   EXPECT_EQ(marker->calls, 1);
 }
 
-/// A page with one switch, before something that minds clicks, too.
+/// A page with one switch, before something that minds clicks, too. Written for a larger window.
 class Page : public Behaviour {
  public:
   bool isOn = false;
@@ -182,8 +182,9 @@ class Page : public Behaviour {
  protected:
   void Update() override { clicksBeside += Input::GetMouseButtonDown(0) && !GUI::HasPointer(); }
   void OnGUI() override {
-    GUI::Box({0, 0, 50, 40});
-    isOn = GUI::Toggle({5, 5, 40, 16}, isOn, "Words");
+    const GUIHeight sheet(5 * kHeight);
+    GUI::Box({0, 0, 250, 200});
+    isOn = GUI::Toggle({25, 25, 200, 80}, isOn, "Words");
   }
   TYPE(Page, Behaviour)
 };
