@@ -118,13 +118,20 @@ void EntryDetailPanel::Select() {
   screen_->DimBackground();
   CurrentHost()->SetCurrentPanel(this);
   selected_ = true;
-  if (const auto row = screen_->CurrentRow())  // stays marked
-    if (const auto look = row->GetComponent<ChosenLook>()) look->Show(true);
+  MarkRow(true);
   SoundLibrary::PlayMenuOpen();
 }
 
+/// The one that it speaks of.
+void EntryDetailPanel::MarkRow(bool marked) const {
+  const auto row = screen_->CurrentRow();
+  if (const auto look = row ? row->GetComponent<ChosenLook>() : nullptr) look->Show(marked);
+}
+
 void EntryDetailPanel::Deselect() {
-  if (std::exchange(selected_, false)) screen_->RestoreBackground();
+  if (!std::exchange(selected_, false)) return;
+  screen_->RestoreBackground();
+  MarkRow(false);  // or it would be one of two
 }
 
 void EntryDetailPanel::SelectNext() {
@@ -139,10 +146,17 @@ void EntryDetailPanel::SelectPrevious() {
 void EntryDetailPanel::Submit() {
   if (!shopMode) return screen_->Confirm();
   if (hold_.IsOn()) return;
-  if (CanBuy())
+  if (CanBuy()) {
     holdRoutine_ = StartCoroutine(HoldRoutine());
-  else if (notYetInRun_)
-    SortedEntryScreen::PlayDeniedCue();
+    return;
+  }
+  if (notYetInRun_) SortedEntryScreen::PlayDeniedCue();
+  GiveBackFocus();
+}
+
+/// Whoever holds it with the pointer goes on in the list.
+void EntryDetailPanel::GiveBackFocus() {
+  if (selected_) SelectCurrent();
 }
 
 Routine EntryDetailPanel::HoldRoutine() {
@@ -153,7 +167,7 @@ Routine EntryDetailPanel::HoldRoutine() {
   }
   const bool isDone = hold_.IsFull();
   hold_.End();
-  if (selected_) SelectCurrent();  // whoever holds it with the pointer goes on in the list
+  GiveBackFocus();
   if (!isDone) co_return SoundEventManager::PostEvent("Hold_Cancel");
   SoundEventManager::PostEvent("Bought");
   screen_->Purchase();
@@ -166,6 +180,7 @@ void EntryDetailPanel::CancelHold() {
   SoundEventManager::PostEvent("Hold_Cancel");
   hold_.End();
   StopCoroutine(holdRoutine_);
+  GiveBackFocus();
 }
 
 }  // namespace halvorn

@@ -61,6 +61,8 @@ class EntryDetailPanel : public PanelLookupHelper {
  private:
   void Show(const std::string& action, bool canAct, bool isTold);
   void ReadState();
+  void MarkRow(bool marked) const;
+  void GiveBackFocus();
   Routine HoldRoutine();
 
   Ref<SortedEntryScreen> screen_;

@@ -24,6 +24,7 @@
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/PointerAction.h"
 #include "halvorn/menus/results/RunEndSequence.h"
@@ -296,6 +297,32 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
   base.Click(*page, InputActionId::Back);
   base.world.Run(0.5f);
   EXPECT_FALSE(ScrollMenuScreen::IsOpen());
+}
+
+TEST_F(ShopDeathTest, GoesOnInTheListAfterAClickThatBuysNothing) {
+  ShopVisit base;
+  base.Profile().currency = kCoins;
+  base.OpenShop();
+  const auto shop = RewardPresentation::Instance();
+  const auto& list = *shop->entryScreen;
+  const auto click = [&] { base.Click(*shop, InputActionId::Confirm); };
+  const auto letGoForAnother = [&] {
+    InputEvents::Press(KeyCode::Mouse0);
+    base.world.Run(0.3f);
+    base.Tap(KeyCode::UpArrow);
+    InputEvents::Release(KeyCode::Mouse0);
+  };
+  for (const char* item : {"ibis", "finch", "pigeon"}) {  // locked, his already, for sale
+    base.GoTo(item);
+    click();
+    if (item == std::string_view("pigeon")) letGoForAnother();
+    EXPECT_EQ(list.backgroundGroups[0]->Alpha(), 1) << item;
+    base.Tap(KeyCode::DownArrow);
+    const auto marked = std::ranges::count_if(list.CurrentGroup()->rows, [](const auto& row) {
+      return row->template GetComponent<ChosenLook>()->highlight->activeSelf();
+    });
+    EXPECT_EQ(marked, 1) << item;
+  }
 }
 
 TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
