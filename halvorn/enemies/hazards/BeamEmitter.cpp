@@ -1,6 +1,7 @@
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
@@ -59,6 +60,7 @@ void BeamEmitter::SwitchOn() {
   const auto alerts = LevelAlertManager::Instance();
   if (isOn_ || (IsLinked() && alerts && alerts->hasKindThreeItems)) return;
   isOn_ = true;
+  lastWay_ = {};
   LogBeam(*this, "on");
   if (!origin) origin = gameObject;
   if (line) line->SetEnabled(true);
@@ -80,6 +82,7 @@ void BeamEmitter::UpdateBeam() {
     line->startWidth = line->endWidth = 0;
     ShineThroughAir(*this, 0);
     seesPlayer_ = false;
+    lastWay_ = {};
     if (beamCollider) beamCollider->SetEnabled(false);
     pulseTime_ = 0;
     return;
@@ -92,7 +95,11 @@ void BeamEmitter::UpdateBeam() {
   length_ = hit ? hit.distance * lengthScale : maxLength;
   endPoint_ = start + way * length_;
   Draw();
-  if (beamCollider) LayCollider();
+  if (seesPlayer_) touched_ = endPoint_;
+  const Vector3 passed = WayPastPlayer(std::exchange(lastWay_, way), way);
+  if (!seesPlayer_ && passed != Vector3::Zero) touched_ = Cast(start, passed, maxLength).point;
+  if (seesPlayer_) touchesUntil_ = Time::time + Time::fixedDeltaTime;
+  if (beamCollider) beamCollider->SetEnabled(Time::time <= touchesUntil_);
   if (impactPrefab && hit && Time::time > nextImpactAt_) {
     nextImpactAt_ = Time::time + impactInterval;
     ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
@@ -114,6 +121,19 @@ RaycastHit BeamEmitter::Cast(Vector3 from, Vector3 way, float length) {
     return hit;
   }
   return {};
+}
+
+/// Where it came nearest to him as it swung from one way to the other; none if that is neither of
+/// them. From far away or in few frames it would pass him between two.
+Vector3 BeamEmitter::WayPastPlayer(Vector3 from, Vector3 to) const {
+  const auto player = PlayerCharacter::Instance();
+  const Vector3 axis = Vector3::Cross(from, to).Normalized();
+  if (!player || axis == Vector3::Zero) return {};
+  const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
+  const Vector3 nearest = (way - axis * Vector3::Dot(way, axis)).Normalized();
+  const bool isBetween = Vector3::Dot(Vector3::Cross(from, nearest), axis) > 0 &&
+                         Vector3::Dot(Vector3::Cross(nearest, to), axis) > 0;
+  return isBetween ? nearest : Vector3::Zero;
 }
 
 // ---- What is seen and felt ---------------------------------------------------------------------
@@ -143,16 +163,17 @@ void BeamEmitter::LateUpdate() {
   line->SetPosition(reversed ? 0 : 1, back.MultiplyPoint3x4(endPoint_));
 }
 
-/// A little into him whom it ends at, and harmless otherwise: it is wider than it looks.
-void BeamEmitter::LayCollider() {
-  constexpr float kInto = 0.5f;  // metres
-  const Vector3 way = (endPoint_ - transform->Position()).Normalized();
-  const float reach = length_ + kInto;
+/// Until physics has felt it, it lies where he was touched, however far the beam has swung since.
+/// It reaches a little into him, and is off otherwise: it is wider than it looks.
+void BeamEmitter::FixedUpdate() {
+  if (!isOn_ || !beamCollider || !beamCollider->enabled()) return;  // two may share it
+  constexpr float kInto = 0.5f;                                     // metres
+  const Vector3 way = touched_ - transform->Position();
+  const float reach = way.Magnitude() + kInto;
   Transform& laid = *beamCollider->transform;
-  laid.SetPosition(transform->Position() + way * ((reach + colliderInset) / 2));
+  laid.SetPosition(transform->Position() + way.Normalized() * ((reach + colliderInset) / 2));
   if (way != Vector3::Zero) laid.SetRotation(Quaternion::LookRotation(way));
   beamCollider->SetHeight(std::max(reach - colliderInset, 0.f) * colliderLengthScale);
-  beamCollider->SetEnabled(seesPlayer_);
 }
 
 // ---- Tripwires ---------------------------------------------------------------------------------

@@ -60,19 +60,23 @@ class BeamEmitter : public Behaviour {
  protected:
   void Start() override;
   void Update() override { UpdateBeam(); }
+  void FixedUpdate() override;
   void LateUpdate() override;
 
  private:
   RaycastHit Cast(Vector3 from, Vector3 way, float length);
+  Vector3 WayPastPlayer(Vector3 from, Vector3 to) const;
   void PulseSpread();
   void Draw();
-  void LayCollider();
   bool TouchesPlayer();
   void TriggerLink();
 
   bool isOn_ = false, suppressed_ = false, seesPlayer_ = false;
   float length_ = 0;  ///< metres
   Vector3 endPoint_;
+  Vector3 lastWay_;         ///< in the last frame; none at first
+  Vector3 touched_;         ///< where the player was
+  float touchesUntil_ = 0;  ///< game time
   float nextImpactAt_ = 0;  ///< game time
   float pulseTime_ = 0;
   Ref<StunnableBody> ownerBody_;

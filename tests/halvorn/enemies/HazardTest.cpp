@@ -89,6 +89,24 @@ TEST_F(Hazard, ABeamGlidesWithWhoeverCarriesIt) {
   }
 }
 
+/// From afar it goes over him in less than a frame, or than a step of physics.
+TEST_F(Hazard, ABeamHitsWhomItSwingsAcrossAtAnyFrameRate) {
+  const auto beam = world.Spawn("great/ring/beam", {0, 1, -50})->GetComponent<BeamEmitter>();
+  beam->GetComponentInChildren<AreaDamageActor>(true)->SetEnabled(true);
+  for (const int rate : {20, 30, 60, 144, 240}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    player->damageHandler->ResetHealth();
+    world.Run(1.5f);
+    beam->SwitchOn();
+    for (float now = 0; now < 1; now += 1.f / rate) {
+      beam->transform->SetEulerAngles({0, 60 * now - 30, 0});
+      world.Step(1.f / rate);
+    }
+    beam->SwitchOff();
+    EXPECT_NEAR(Lost(), 1.25f, 0.01f) << rate;
+  }
+}
+
 /// Or the limbs of a great machine throw him through half its hall.
 TEST_F(Hazard, SeveralAtOncePushNoHarderThanOne) {
   float thrown[2];
