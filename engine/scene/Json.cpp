@@ -166,7 +166,9 @@ struct Builder {
   bool parse_error(std::size_t, const std::string&, const nlohmann::json::exception& error) {
     std::string_view words = error.what();  // "[...] parse error at line 1, column 2: ..."
     if (const auto colon = words.find(": "); colon != words.npos) words.remove_prefix(colon + 2);
-    throw JsonError(cursor.line, words);
+    // After a value only the end would be expected, though mostly a comma was forgotten.
+    const bool afterValue = words.ends_with("expected '}'") || words.ends_with("expected ']'");
+    throw JsonError(cursor.line, Text(words, afterValue ? " or a comma" : ""));
   }
 };
 
@@ -420,8 +422,11 @@ void JsonReader::ReadReference(const Json& from, const Kind& kind, void* value) 
   if (found) throw JsonError(from, Text(from.Describe(), " has no ", wanted));
   if (Resources::IsBroken(from.text, *kind.target))
     throw JsonError(from, Text(from.Describe(), " can't be read"));
-  throw JsonError(from, Text("There is no ", wanted, ' ', from.Describe(),
-                             Suggestion(from.text, Resources::Names(*kind.target))));
+  const std::vector<std::string> names = Resources::Names(*kind.target);
+  if (std::find(names.begin(), names.end(), from.text) != names.end())
+    throw JsonError(from, Text(from.Describe(), " is no ", wanted));
+  throw JsonError(from,
+                  Text("There is no ", wanted, ' ', from.Describe(), Suggestion(from.text, names)));
 }
 
 bool JsonReader::Refer(const Kind& kind, void* value, Object& target) {

@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -40,8 +41,12 @@ int Layers::Find(std::string_view name) {
 int Layers::Read(JsonReader& reader, const Json& from) {
   int layer = 0;
   if (from.shape != Json::kText) reader.Read(from, layer);
-  if (from.shape == Json::kText && (layer = Find(from.text)) < 0)
-    throw JsonError(from, Text("There is no layer ", from.Describe()));
+  if (from.shape == Json::kText && (layer = Find(from.text)) < 0) {
+    std::vector<std::string> names;
+    for (const auto& [name, number] : LayerNames::Get()) names.push_back(name);
+    throw JsonError(from,
+                    Text("There is no layer ", from.Describe(), Suggestion(from.text, names)));
+  }
   if (layer < 0 || layer >= kCount)
     throw JsonError(from, Text("Layers go from 0 to 31, not to ", layer));
   return layer;

@@ -1,6 +1,7 @@
 #include "engine/scene/ObjectReader.h"
 
 #include <algorithm>
+#include <set>
 
 #include "engine/base/Application.h"
 #include "engine/base/AtStart.h"
@@ -18,8 +19,12 @@ namespace {
 
 /// What files hold, by path: the same parts are nested over and over.
 std::map<std::string, Json> parsed;
+std::set<std::string> told;  ///< faults that are in the log
 
-AT_START(Frame::On(Frame::kReset, [] { parsed.clear(); }));
+AT_START(Frame::On(Frame::kReset, [] {
+  parsed.clear();
+  told.clear();
+}));
 
 std::string ReadText(JsonReader& reader, const Json& from) {
   std::string text;
@@ -41,6 +46,10 @@ const std::vector<Json>& Inside(const Json& node, std::string_view key, Json::Sh
 
 ContentError::ContentError(std::string_view path, const std::exception& fault)
     : runtime_error(Text("assets/", path, ": ", fault.what())) {}
+
+void TellOnce(const std::exception& fault) {
+  if (told.insert(fault.what()).second) Log::Error(fault.what());
+}
 
 ObjectReader::ObjectReader(std::string assetPath)
     : assetPath_(std::move(assetPath)), wasPlaying_(std::exchange(Application::isPlaying, false)) {
@@ -190,10 +199,7 @@ void ObjectReader::Apply(const Json& node, GameObject& object) {
 
 /// What helps whoever has named a component that isn't there.
 static std::string Meant(const std::string& component) {
-  std::vector<std::string> names;
-  for (const TypeInfo* type : TypeInfo::All())
-    if (type->make && type->IsA(Component::Info())) names.emplace_back(type->name);
-  const std::string meant = Suggestion(component, names);
+  const std::string meant = Suggestion(component, Component::Info());
   return meant.empty() ? Text("; a class is known by DESCRIBE(", component, ") in its .cpp")
                        : meant;
 }
@@ -262,7 +268,7 @@ void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value
       if (const Ref<Object> standIn = Resources::StandIn(*kind.target))
         Refer(kind, value, *standIn);
       if (!Resources::IsBroken(from.text, *kind.target))  // what is broken was told once
-        Log::Error(ContentError(part_ ? part_->scope->path : assetPath_, fault).what());
+        TellOnce(ContentError(part_ ? part_->scope->path : assetPath_, fault));
       return;
     }
   }
@@ -304,7 +310,7 @@ std::optional<std::vector<GameObject*>> ReadScene(const std::string& name) {
     reader.Fill();
     return reader.Roots();
   } catch (const std::exception& fault) {
-    Log::Error(fault.what());
+    TellOnce(fault);
     reader.Discard();
     return {};
   }

@@ -16,6 +16,9 @@ struct ContentError : std::runtime_error {
   ContentError(std::string_view path, const std::exception& fault);
 };
 
+/// Logs a fault unless that was done: a broken file may be nested in a hundred others.
+void TellOnce(const std::exception& fault);
+
 /// Builds what prefabs, scenes and assets describe; objects stay outside any scene. First all
 /// objects and components, then their fields: so everything may refer to everything. Errors name
 /// file and line. For engine/scene alone.

@@ -14,6 +14,7 @@
 #include "engine/scene/Component.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/ObjectReader.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -110,10 +111,10 @@ struct Resources::Shelf {
         ReadAsset(path, entry);
     } catch (const ContentError& fault) {
       entry.isBroken = true;
-      Log::Error(fault.what());
+      TellOnce(fault);
     } catch (const std::exception& fault) {
       entry.isBroken = true;
-      Log::Error(ContentError(path, fault).what());
+      TellOnce(ContentError(path, fault));
     }
     if (entry.isBroken) Object::DestroyImmediate(std::exchange(entry.object, {}));
     return entry.object;
@@ -190,7 +191,8 @@ struct Resources::Shelf {
       chosen = TypeInfo::Find(name->text);
       if (!chosen || !chosen->make || !chosen->IsA(type()))
         throw ContentError(path,
-                           JsonError(*name, Text("There is no asset of type ", name->Describe())));
+                           JsonError(*name, Text("There is no asset of type ", name->Describe(),
+                                                 Suggestion(name->text, type()))));
     }
     if (!chosen->make) throw JsonError(sources.back().json, kLooks);
     return *chosen;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/Text.h"
+#include "engine/base/TypeInfo.h"
 
 namespace engine {
 
@@ -32,6 +33,13 @@ std::string Suggestion(std::string_view unknown, const std::vector<std::string>&
       nearest = &name;
     }
   return nearest ? Text("; did you mean \"", *nearest, "\"?") : "";
+}
+
+std::string Suggestion(std::string_view unknown, const TypeInfo& kind) {
+  std::vector<std::string> names;
+  for (const TypeInfo* type : TypeInfo::All())
+    if (type->make && type->IsA(kind)) names.emplace_back(type->name);
+  return Suggestion(unknown, names);
 }
 
 }  // namespace engine

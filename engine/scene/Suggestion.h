@@ -6,8 +6,12 @@
 
 namespace engine {
 
+struct TypeInfo;
+
 /// The end of a message about a name that nobody knows: `; did you mean "ringTime"?` Empty when
 /// none of the names there are is like it.
 std::string Suggestion(std::string_view unknown, const std::vector<std::string>& names);
+/// The same among the classes of a kind.
+std::string Suggestion(std::string_view unknown, const TypeInfo& kind);
 
 }  // namespace engine

@@ -17,6 +17,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -126,8 +127,11 @@ AT_START(Palette::PaintsIn<Gradient, &VisitGradient>());
 
 Color Palette::Find(std::string_view name, const Object* user) {
   Color color = Color::White;
-  if (!Color::TryParse(std::string(name).c_str(), color) && !FindNamed(name, color))
-    Log::Error(Text("No colour named \"", name, "\" in the palette"), user);
+  if (Color::TryParse(std::string(name).c_str(), color) || FindNamed(name, color)) return color;
+  std::vector<std::string> names;
+  if (*inUse)
+    for (const auto& [known, value] : (*inUse)->colors) names.push_back(known);
+  Log::Error(Text("No colour named \"", name, "\" in the palette", Suggestion(name, names)), user);
   return color;
 }
 

@@ -208,6 +208,7 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "children": [{ "id": "a" }, { "id": "a" }] })", "\"a\" is taken"},
       {R"({ "name": "a", "name": "b" })", "\"name\" stands here twice"},
       {R"({ "name": "a" )", "line 1"},
+      {R"({ "name": "a" "tag": "b" })", "expected '}' or a comma"},
       {"", "line 1"},
   };
   for (const auto& [text, words] : faults) {
@@ -262,6 +263,14 @@ TEST_F(Content, GoesWithoutWhatIsMissing) {
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/bell.prefab: line 2: There is no Metal"));
 }
 
+TEST_F(Content, GoesWithoutWhatIsOfAnotherKind) {
+  LogCapture log;
+  Write("bronze.asset", R"({ "type": "Palette" })");
+  Write("gong.prefab", R"({ "components": { "TestBell": { "metal": "bronze" } } })");
+  EXPECT_FALSE(world_.Spawn("gong")->GetComponent<TestBell>()->metal);
+  EXPECT_TRUE(log.Contains("line 1: \"bronze\" is no Metal"));
+}
+
 TEST_F(Content, BrokenFilesAreToldOnce) {
   LogCapture log;
   Write("gate.mesh", R"({ "parts": [{ "siz": 3 }] })");
@@ -269,6 +278,14 @@ TEST_F(Content, BrokenFilesAreToldOnce) {
                                          { "components": { "MeshRenderer": { "mesh": "gate" } } }] })");
   EXPECT_TRUE(Resources::Load<GameObject>("gate"));
   EXPECT_EQ(log.Lines().size(), 1u);
+
+  Write("crate.prefab", R"({ "layer": "Defaultt" })");
+  for (const char* pile : {"low", "high"}) {
+    Write(Text(pile, ".prefab"), R"({ "children": [{ "prefab": "crate" }] })");
+    EXPECT_FALSE(Resources::Load<GameObject>(pile));
+  }
+  EXPECT_EQ(log.Lines().size(), 2u);
+  EXPECT_TRUE(log.Contains("assets/crate.prefab: line 1: There is no layer \"Defaultt\"; did"));
 
   Write("post.mesh", R"({ "parts": [{ "color": "signall" }] })");
   EXPECT_TRUE(Resources::Load<Mesh>("post"));
