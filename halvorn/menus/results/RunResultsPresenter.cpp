@@ -177,11 +177,13 @@ void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
   run.floorCaptionShown = true;
   const auto captions = CaptionSettings::Instance();
   const auto tracker = FirstEncounterTracker::Instance();
-  // Whoever has never chosen is told how, on whichever floor that is.
-  const auto& first = captions->firstFloorList;
-  if (!first.empty() && !tracker->HasSeen(first.front()))
-    return tracker->Show(first.front(), false, false);
-  tracker->ShowRandom(run.floor == 1        ? first
+  // Whoever has never chosen is told how, on whichever floor that is, and only then.
+  auto again = captions->firstFloorList;
+  if (!again.empty()) {
+    if (!tracker->HasSeen(again.front())) return tracker->Show(again.front(), false, false);
+    again.erase(again.begin());
+  }
+  tracker->ShowRandom(run.floor == 1        ? again
                       : choice.leadFromPool ? captions->flaggedChoiceList
                                             : captions->plainChoiceList,
                       true);
