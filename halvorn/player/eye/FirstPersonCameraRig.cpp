@@ -18,7 +18,6 @@
 #include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/Looks.h"
-#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/motion/Noise.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -322,12 +321,8 @@ void FirstPersonCameraRig::UpdateBob() {
   if (bobAmplitude == Vector4::Zero || bobRate == Vector4::Zero || !Hub()->FirstPersonView.Get())
     return;
   float speed = 0;
-  if (motor_->Grounded() || !bobRequireGroundContact) {
-    // Who stands on a belt, or is pushed along, takes no steps.
-    const Vector3 legs = SpatialMath::Flatten(Hub()->MotorThrottle.Get()) * (60 * Time::timeScale);
-    speed =
-        std::min(motor_->Velocity().SqrMagnitude(), legs.SqrMagnitude()) * bobInputVelocityScale;
-  }
+  if (motor_->Grounded() || !bobRequireGroundContact)
+    speed = motor_->SquaredWalkingSpeed() * bobInputVelocityScale;
   speed = Mathf::Round(std::min(speed, bobMaxInputVelocity) * 1000) / 1000;
   if (speed == 0) speed = std::min(bobSpeed_ * 0.93f, bobMaxInputVelocity);  // fades out
   bobSpeed_ = speed;

@@ -48,6 +48,10 @@ Ref<CharacterController> FirstPersonMotor::Controller() {
 }
 
 Vector3 FirstPersonMotor::Velocity() { return Controller()->velocity; }
+float FirstPersonMotor::SquaredWalkingSpeed() {
+  const Vector3 legs = SpatialMath::Flatten(Hub()->MotorThrottle.Get()) * (60 * Time::timeScale);
+  return std::min(Velocity().SqrMagnitude(), legs.SqrMagnitude());
+}
 
 // ---- Life --------------------------------------------------------------------------------------
 

@@ -58,6 +58,9 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Ref<CharacterController> Controller();
   Vector3 SmoothPosition() const;  ///< where the eye should be
   Vector3 Velocity();              ///< metres per second
+  /// As his legs carry him, squared: who stands on a belt, slides or is pushed along takes no
+  /// steps.
+  float SquaredWalkingSpeed();
   bool Grounded() const { return grounded_; }
   /// Seconds since he has stood; long ago for who has jumped.
   double AirTime() const;

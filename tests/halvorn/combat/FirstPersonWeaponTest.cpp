@@ -48,6 +48,19 @@ TEST_F(HeldWeapon, SwingsWithEachStepAndComesHome) {
   EXPECT_LT(SwingWithin(1), 0.004f);
 }
 
+TEST_F(HeldWeapon, TakesNoStepsOnABelt) {
+  world.Spawn("devices/belt", {5.5f, 0, 0});
+  world.Run(1);
+  float lowest = 0, highest = -1;
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    lowest = std::min(lowest, Place().y);
+    highest = std::max(highest, Place().y);
+  }
+  EXPECT_GT(Position().x, 5);
+  EXPECT_LT(highest - lowest, 0.004f);
+}
+
 TEST_F(HeldWeapon, JumpsBackWithAShotAndIsHomeSoon) {
   const float back = home.z;
   Fire(0.02f);

@@ -6,6 +6,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/objects/DebugMarker.h"
 
 namespace halvorn {
@@ -29,7 +30,8 @@ DESCRIBE(FirstPersonWeaponModel,
 void FirstPersonWeaponModel::Awake() {
   FirstPersonWeaponBase::Awake();
   controller_ = CachedRoot()->GetComponent<CharacterController>();
-  if (controller_) return;
+  motor_ = CachedRoot()->GetComponent<FirstPersonMotor>();
+  if (controller_ && motor_) return;
   Log::Error("A weapon must be held by somebody who walks", this);
   gameObject->SetActive(false);
 }

@@ -9,6 +9,8 @@ class CharacterController;
 
 namespace halvorn {
 
+class FirstPersonMotor;
+
 /// Lets a weapon move like something that is held: it swings after each look, each step and each
 /// landing, comes up from below when it is taken up, and turns aside when he looks at his feet.
 ///
@@ -108,6 +110,7 @@ class FirstPersonWeaponModel : public FirstPersonWeaponBase {
   void OnEvent_SmallShake(float strength);
 
   Ref<CharacterController> controller_;
+  Ref<FirstPersonMotor> motor_;
   Ref<Transform> pivotRoot_;
   Ref<GameObject> pivotMarker_;  ///< made when it is first wanted
   std::optional<TransformSpring> positionSpring_, rotationSpring_;            ///< of the pivot root

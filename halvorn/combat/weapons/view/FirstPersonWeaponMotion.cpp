@@ -6,6 +6,7 @@
 #include "engine/physics/CharacterController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/motion/Noise.h"
 
@@ -64,7 +65,7 @@ void FirstPersonWeaponModel::UpdateSway() {
 void FirstPersonWeaponModel::UpdateBob() {
   if (bobAmplitude == Vector4::Zero || bobRate == Vector4::Zero) return;
   const bool counts = !bobNeedsGround || controller_->isGrounded;
-  const float speed = counts ? controller_->velocity.SqrMagnitude() * bobInputScale : 0;
+  const float speed = counts ? motor_->SquaredWalkingSpeed() * bobInputScale : 0;
   const float last = bobSpeed_;
   bobSpeed_ = VectorMath::RoundTo(std::min(speed, bobInputLimit), 1000);
   if (bobSpeed_ == 0) bobSpeed_ = std::min(last * 0.93f, bobInputLimit);  // dies away
@@ -81,7 +82,7 @@ void FirstPersonWeaponModel::UpdateBob() {
 /// A kick each time the bob begins to rise.
 void FirstPersonWeaponModel::UpdateFootstep() {
   if (stepMinSpeed <= 0 || (bobNeedsGround && !controller_->isGrounded) ||
-      controller_->velocity.SqrMagnitude() < stepMinSpeed)
+      motor_->SquaredWalkingSpeed() < stepMinSpeed)
     return;
   const bool rises = bobX_ > std::exchange(lastBobX_, bobX_);
   if (std::exchange(bobWasRising_, rises) || !rises) return;
