@@ -295,7 +295,8 @@ Ref<Label> HudManager::SpawnUiElement(std::string_view text, bool clearOthers, f
   const auto same = MakeRoomForNotice(*noticeParent, text, clearOthers);
   const Ref<Label> notice = same ? same->GetComponentInChildren<Label>() : SpawnPooledUnderParent();
   notice->text = text;
-  const auto whole = notice->GetComponentInParent<PooledObject>();
+  const auto whole =
+      notice->GetComponentInParent<PooledObject>(true);  // also while the HUD is hidden
   whole->GetComponent<FadingNotice>()->Show(lifetime, bool(same));
   ObjectPool::Despawn(whole->gameObject, lifetime);
   if (log) Log::Info(Text("Notice: ", text));

@@ -53,6 +53,15 @@ TEST_F(Hud, NoticesGoByThemselvesAndLeavePromptsAlone) {
   EXPECT_TRUE(lever->HasText());
 }
 
+TEST_F(Hud, NoticesGoByThemselvesWhileAllIsHidden) {
+  hud->noticeParent->gameObject->SetActive(false);
+  hud->SpawnUiElement("one", false, 1, false);
+  for (int i = 0; i < 2; ++i) hud->SpawnUiElement("two", false, 3, false);
+  world.Run(1.5f);
+  hud->noticeParent->gameObject->SetActive(true);
+  EXPECT_EQ(Shown(), 1);
+}
+
 TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   struct Lever : Tracked {
     int pulls = 0;
