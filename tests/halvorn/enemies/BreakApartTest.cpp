@@ -151,6 +151,19 @@ TEST_F(BreakApart, StaysInItsHall) {
   }
 }
 
+/// Nothing else that it has reaches him there.
+TEST_F(BreakApart, FiresAtWhoeverStandsOnTheSlopesInPlaceOfStampingOrHangingThere) {
+  for (const char* part : {"Legs", "Hover"}) {
+    Begin(part);
+    float time = 0;
+    for (; time < 20 && walker->CurrentPart()->Name() == part; time += 1 / 30.f) {
+      player->motor->SetPosition({0, 5, -42});
+      Step();
+    }
+    EXPECT_LT(time, 10) << part;
+  }
+}
+
 /// Having fallen on a slope, it may have slid out of there.
 TEST_F(BreakApart, FliesBackIntoItsHall) {
   Begin("Hover");

@@ -261,6 +261,8 @@ class BreakApartEnemy : public EnemyBase {
   void TurnHeadBack();
 
   void WalkStep();
+  bool IsBeyondLegs() const;
+  bool IsStamping() const;
   bool IsHeldByLeg() const;
   void WanderAndShoot();
 

@@ -119,6 +119,10 @@ void BreakApartEnemy::WalkStep() {
   SetPhysicsMode(false);
   switch (state) {
     case BreakApartState::LegAssault:
+      if (IsBeyondLegs()) {
+        if (!IsStamping()) UpdatePartActivation();
+        break;
+      }
       // It comes up to you first: a leg that is down holds it, and all would fall short of you.
       if (!IsHeldByLeg() && FollowPlayer(followRate, followTurnRate, followDistance) > kNear &&
           legsEngaged_ == 0)
@@ -141,6 +145,19 @@ void BreakApartEnemy::WalkStep() {
       break;
   }
   for (PosedLimb& limb : Alive(limbs)) limb.Step();
+}
+
+/// Its hall has slopes that it doesn't climb.
+bool BreakApartEnemy::IsBeyondLegs() const {
+  constexpr float kStretch = 2;  // metres that a leg reaches further than it likes to
+  const Vector3 way = PlayersPlace() - savedBodyPosition_;
+  return std::hypot(std::max(std::abs(way.x) - followClampX, 0.f),
+                    std::max(std::abs(way.z) - followClampZ, 0.f)) > followDistance + kStretch;
+}
+
+bool BreakApartEnemy::IsStamping() const {
+  return std::any_of(legs.begin(), legs.end(),
+                     [](const auto& leg) { return leg && leg->IsAttackRunning(); });
 }
 
 bool BreakApartEnemy::IsHeldByLeg() const {
@@ -363,8 +380,11 @@ void BreakApartEnemy::HuntStep() {
   const Quaternion upright = Quaternion::Euler(0, body->Rotation().EulerAngles().y, 0);
   body->SetRotation(Quaternion::Lerp(body->Rotation(), upright, Step() * uprightRate) *
                     Quaternion::Euler(0, Step() * spinRate, 0));
-  const float distance = SpatialMath::Flatten(PlayersPlace() - body->Position()).Magnitude();
-  if (distance < closeDistance || finalPhase_) BeginSlam();
+  // Who has left its hall's floor sees it fall once, as near as it comes, and go home.
+  const Vector3 prey = arena_->Inside(PlayersPlace());
+  const bool isClose = SpatialMath::Flatten(prey - body->Position()).Magnitude() < closeDistance;
+  finalPhase_ |= isClose && Vector3::Distance(prey, PlayersPlace()) > closeDistance * 2;
+  if (isClose || finalPhase_) BeginSlam();
 }
 
 void BreakApartEnemy::MarkFloor() {
