@@ -11,7 +11,6 @@
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
-#include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
@@ -66,10 +65,9 @@ void LevelManager::UpdateRoomActivation() {
   }
   // When the switch is off again, the others shall sleep.
   refreshActivation = sleepOtherRooms = CheatCommands::roomCullingDisabled;
-  // He is back from outside: what lies behind the ways beside him wakes, too.
+  // He is back from outside or was put elsewhere: what he is near or sees into wakes, too.
   for (const InteractableDevice& way : Alive(passageDevices))
-    if (Vector3::Distance(way.transform->Position(), player->transform->Position()) <
-        GameSettings::Instance()->useRangeMax)
+    if (way.KeepsRoomsAwake())
       for (Room& room : Alive(way.rooms)) room.Activate();
   director->FindMatching();  // of those that have just fallen asleep, too
 }

@@ -7,7 +7,9 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
@@ -22,6 +24,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -289,15 +292,43 @@ void InteractableDevice::UnlockWithKey() {
     hud->SpawnUiElement(Localizer::Translate("Unlocked", kHudTexts), false, kUnlockedTime, false);
 }
 
-/// It shines for who is near, and the rooms behind it stay awake for him.
+/// Whether the player sees from his room what lies behind it, were he to turn there; also for a
+/// moment after that, or what stands there would come and go as he passes a pillar.
+bool InteractableDevice::IsSeenThrough(const PlayerCharacter& player) {
+  constexpr float kFar = 100;                    // metres
+  constexpr float kInterval = 0.1f, kStays = 3;  // seconds
+  constexpr Vector3 kOpening[] = {{0, -1, 0}, {-2.4f, -1, 0}, {2.4f, -1, 0}, {0, 1, 0}, {0, -3, 0}};
+  if (Time::time < nextLook_) return Time::time < seenUntil_;
+  nextLook_ = Time::time + kInterval;
+  const auto room = player.GetCurrentRoom();
+  const bool isOpen = deviceType == Type::Passage && !usable_;
+  if (isOpen && room && player.cameraRig && std::count(rooms.begin(), rooms.end(), room)) {
+    const Vector3 eye = player.cameraRig->transform->Position();
+    const auto sees = [&](Vector3 point) {
+      const Vector3 way = transform->TransformPoint(point) - eye;
+      const float distance = way.Magnitude();
+      return distance < kFar && !Physics::Raycast(eye, way, distance, kSolidLayers);
+    };
+    if (std::ranges::any_of(kOpening, sees)) seenUntil_ = Time::time + kStays;
+  }
+  return Time::time < seenUntil_;
+}
+
+/// The rooms behind it stay awake for who is near or sees into them.
+void InteractableDevice::KeepRoomsAwake(PlayerCharacter& player, bool isNear) {
+  const bool keeps = isNear || IsSeenThrough(player);
+  if (std::exchange(keepsAwake_, keeps) == keeps) return;
+  keeps ? player.RegisterTrackedObject(this) : player.UnregisterTrackedObject(this);
+}
+
+/// It shines for who is near.
 void InteractableDevice::UpdateHighlight() {
   const auto player = PlayerCharacter::Instance();
   if (!highlightRenderer || !player) return;
   const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
   const float nearness = 1 - GameSettings::Instance()->InverseLerp01(distance);
+  KeepRoomsAwake(*player, nearness > 0);
   if (std::abs(nearness - nearness_) < 0.02f && (nearness > 0) == (nearness_ > 0)) return;
-  if (nearness > 0 && nearness_ <= 0) player->RegisterTrackedObject(this);
-  if (nearness <= 0 && nearness_ > 0) player->UnregisterTrackedObject(this);
   nearness_ = nearness;
 
   const GameSettings& settings = *GameSettings::Instance();

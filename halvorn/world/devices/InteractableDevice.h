@@ -19,6 +19,7 @@ namespace halvorn {
 class AimProbe;
 class MapIconView;
 class NavNode;
+class PlayerCharacter;
 class Room;
 
 /// What a device looks like in one of its states.
@@ -69,7 +70,8 @@ class InteractableDevice : public Behaviour {
   bool IsUsable() const { return usable_; }  ///< closed, and ready
   bool IsSpent() const { return spent_; }    ///< sealed; takes a key
   bool IsLocked() const { return locked_; }
-  float Progress() const { return progress_; }  ///< of its opening, 0 to 1
+  bool KeepsRoomsAwake() const { return keepsAwake_; }  ///< for who is near or sees into them
+  float Progress() const { return progress_; }          ///< of its opening, 0 to 1
 
   void ShowLocked();
   void ShowSpent();
@@ -105,6 +107,8 @@ class InteractableDevice : public Behaviour {
   void Show(const DeviceLook& look);
   void ShowMarker(const Ref<GameObject>& marker, bool isThere);
   void Block(bool closed) const;
+  bool IsSeenThrough(const PlayerCharacter& player);
+  void KeepRoomsAwake(PlayerCharacter& player, bool isNear);
   void UpdateHighlight();
 
   bool usable_ = false, spent_ = false, locked_ = false;
@@ -115,6 +119,9 @@ class InteractableDevice : public Behaviour {
   float shutTime_ = 0;       ///< game time until which it waits for him to get out; 0 for nobody
   float coolDownUntil_ = 0;  ///< game time
   float nearness_ = -1;      ///< of the player, as last shown
+  float nextLook_ = 0;       ///< game time of the next look whether he sees through it
+  float seenUntil_ = 0;      ///< game time
+  bool keepsAwake_ = false;  ///< the rooms behind it
   bool linkedObjectHidden_ = false;
   Ref<Animation> leaving_;  ///< of a marker
   Ref<Animator> animator_;

@@ -104,6 +104,25 @@ TEST_F(Device, StaysOpenBehindWhoHasComeThrough) {
   EXPECT_TRUE(other->IsSpent());
 }
 
+/// Or machines would appear before him as he comes nearer, and vanish as he backs off.
+TEST_F(Device, KeepsAwakeWhatOneSeesThroughItFromAcrossAHall) {
+  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 128});
+  here->moduleVolume.size = there->moduleVolume.size = ModuleSize::Huge;
+  there->dormant = true;
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 64});
+  way->GetComponent<InteractableDevice>()->rooms = {here, there};
+  world.Run(0.2f);
+  EXPECT_FALSE(there->dormant);
+  const auto pillar = Box({0, 5, 30}, {40, 20, 1});
+  world.Run(2);
+  EXPECT_FALSE(there->dormant) << "he only passes it";
+  world.Run(1.5f);
+  EXPECT_TRUE(there->dormant);
+  Object::Destroy(pillar->gameObject);
+  world.Run(0.2f);
+  EXPECT_FALSE(there->dormant);
+}
+
 TEST_F(Device, TurnsBackFromWhereItsLeavesAre) {
   const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
   const auto leaf = way->transform->Find("Leaves/Right");
