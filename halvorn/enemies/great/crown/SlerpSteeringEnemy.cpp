@@ -212,6 +212,7 @@ void SlerpSteeringEnemy::FixedUpdate() {
   BaseFixedStep();
   if (!awake_) return;
   stepTimer_ += Time::fixedDeltaTime;
+  if (!std::exchange(trembles_, false)) CalmCore();
   if (!dead_) StepTurret();
   if (collapseState_ != CollapseState::None) return StepCollapse();
   Blink();
@@ -356,7 +357,6 @@ void SlerpSteeringEnemy::BeginFiring() {
 
 void SlerpSteeringEnemy::EndFiring() {
   firing_ = false;
-  core->SetLocalPosition(coreRest_);
   light->intensity = savedLightA_;
 }
 
@@ -372,7 +372,6 @@ void SlerpSteeringEnemy::StepFiring() {
   }
   light->intensity = std::min(light->intensity * (1 + Time::fixedDeltaTime), savedLightA_);
   if (std::exchange(fired_, true)) return;
-  core->SetLocalPosition(coreRest_);
   weapon->TryFire();
 }
 

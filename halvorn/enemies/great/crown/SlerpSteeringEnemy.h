@@ -202,6 +202,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   void SetBodyHeight(float height);
   void Face(Vector3 place, float rate);
   void JitterCore();
+  void CalmCore();
   float FlightHeight() const;
 
   Ref<SteeringArena> arena_;
@@ -233,6 +234,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   Quaternion savedRotation_;
 
   Vector3 driftDirection_, coreRest_;
+  bool trembles_ = false;  ///< it did in the last step
   float driftTimer_ = 0;
 
   CollapseState collapseState_{};

@@ -109,6 +109,7 @@ void SlerpSteeringEnemy::Face(Vector3 place, float rate) {
 
 /// It trembles.
 void SlerpSteeringEnemy::JitterCore() {
+  trembles_ = true;
   driftTimer_ += Time::fixedDeltaTime;
   if (driftTimer_ > driftInterval) {
     driftTimer_ -= driftInterval;
@@ -117,6 +118,11 @@ void SlerpSteeringEnemy::JitterCore() {
   core->SetPosition(core->Position() + driftDirection_ * (Time::fixedDeltaTime * driftSpeed));
   constexpr float kFarthest = 0.2f;  // metres
   core->SetLocalPosition(Vector3::MoveTowards(coreRest_, core->LocalPosition(), kFarthest));
+}
+
+void SlerpSteeringEnemy::CalmCore() {
+  core->SetLocalPosition(
+      Vector3::MoveTowards(core->LocalPosition(), coreRest_, Time::fixedDeltaTime * driftSpeed));
 }
 
 // ---- Attack runs -------------------------------------------------------------------------------
@@ -128,7 +134,6 @@ void SlerpSteeringEnemy::BeginAttackRun() {
 
 void SlerpSteeringEnemy::EndAttackRun() {
   if (!std::exchange(attackRun_, false)) return;
-  core->SetLocalPosition(coreRest_);
   SetBodyHeight(hoverHeight);
   for (WeakPoint& point : Alive(weakPoints)) point.Arm();
   TakeBackDrops();
@@ -242,7 +247,6 @@ void SlerpSteeringEnemy::DropOne() {
   if (++dropsMade_ < dropsThisRun_) return;
   Enter(AttackStep::Rise);
   SetBodyHeight(hoverHeight);
-  core->SetLocalPosition(coreRest_);
 }
 
 void SlerpSteeringEnemy::Rise() {
