@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
+#include "engine/base/Static.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -35,11 +37,20 @@ bool ContentCatalog::Contains(const Object& item) const {
   return has(startingItems) || has(containerItems) || has(heldItems);
 }
 
+/// Plays where nobody else is left.
+static Ref<ContentCatalog> Nobody() {
+  static Static<Ref<ContentCatalog>> nobody;
+  if (*nobody) return *nobody;
+  Log::Error("assets/settings/ItemRegistry.asset has no characters");
+  return *nobody = Ref<ContentCatalog>(new ContentCatalog);
+}
+
 std::vector<Ref<ContentCatalog>> ContentCatalog::GetAll() {
   const auto registry = ItemRegistry::Instance();
   std::vector<Ref<ContentCatalog>> all = registry->characters;
   if (CheatCommands::allContentPooled)
     all.insert(all.end(), registry->extraCharacters.begin(), registry->extraCharacters.end());
+  if (all.empty()) all.push_back(Nobody());
   std::stable_sort(all.begin(), all.end(), &CompareOrder);
   return all;
 }

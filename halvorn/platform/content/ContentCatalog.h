@@ -40,7 +40,7 @@ class ContentCatalog : public Asset {
   /// Whether he has it from the start.
   bool Contains(const Object& item) const;
 
-  /// All characters in their order.
+  /// All characters in their order, at least one.
   static std::vector<Ref<ContentCatalog>> GetAll();
   static bool CompareOrder(Ref<ContentCatalog> a, Ref<ContentCatalog> b) {
     return a->sortOrder < b->sortOrder;

@@ -58,8 +58,7 @@ Ref<ContentCatalog> SaveManager::FindRunDefinition() const {
 Ref<ContentCatalog> SaveManager::FindLastCharacter() const {
   const std::string& inRun = profile.currentRun.definitionId;
   if (const auto last = FindCharacter(inRun.empty() ? profile.lastCharacter : inRun)) return last;
-  const auto all = ContentCatalog::GetAll();
-  return all.empty() ? Ref<ContentCatalog>() : all.front();
+  return ContentCatalog::GetAll().front();
 }
 
 void SaveManager::Awake() {

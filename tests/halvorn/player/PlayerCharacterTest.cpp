@@ -8,6 +8,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -48,6 +49,17 @@ TEST_F(Character, IsFreeWhenTheLastOfThoseWhoHoldHimLetsGo) {
     player->UnlockControl();
     EXPECT_TRUE(CanWalk()) << name;
   }
+}
+
+/// One slip in the registry, and the game was gone.
+TEST_F(Character, IsSomebodyWhereNobodyIsListed) {
+  ItemRegistry::Instance()->characters.clear();
+  player->characterDefinition = nullptr;
+  LogCapture log;
+  player->SetupForMode(true, true);
+  EXPECT_TRUE(player->characterDefinition);
+  EXPECT_TRUE(log.Contains("has no characters"));
+  EXPECT_TRUE(CanWalk());
 }
 
 TEST_F(Character, StandsWhereHeIsLocked) {
