@@ -189,7 +189,7 @@ void ActorTypeDefinition::Pick(RunModifier& goal, const ContentRoller& choice) c
   goal.pickedActorType = type;
   goal.rejected = !type.source;
   if (goal.rejected) return;
-  if (counted) goal.targetCount = ShareOf(choice.spawnCounts[0] / 2, countFraction);
+  if (IsCounted()) goal.targetCount = ShareOf(choice.spawnCounts[0] / 2, countFraction);
   goal.reward *= FactorOf(type.bodyKey);
 }
 
@@ -201,13 +201,13 @@ void ActorTypeDefinition::Write(RunModifier& goal, const ContentRoller& /*choice
 }
 
 std::string ActorTypeDefinition::Progress(const RunModifier& goal) const {
-  return counted ? Of(goal.progress, goal.targetCount)
-                 : Left(BodiesLeft(goal.pickedActorType.bodyKey));
+  return IsCounted() ? Of(goal.progress, goal.targetCount)
+                     : Left(BodiesLeft(goal.pickedActorType.bodyKey));
 }
 
 /// Whether all are gone that he had to beat, also those that burst beside him.
 bool ActorTypeDefinition::IsHuntOver(const RunModifier& goal) const {
-  return mode == Eliminate && !counted && BodiesLeft(goal.pickedActorType.bodyKey) == 0;
+  return mode == Eliminate && !IsCounted() && BodiesLeft(goal.pickedActorType.bodyKey) == 0;
 }
 
 void ActorTypeDefinition::OnTimePassed(RunModifier& goal) const {

@@ -149,7 +149,7 @@ class ActorTypeDefinition : public RunModifierDefinition {
   Goal mode = Spare;
   bool counted = false;           ///< some of them are enough
   float countFraction = 0.5;      ///< of half of the level's machines
-  Ref<ContentDefinition> weapon;  ///< only what it has destroyed counts; may be none
+  Ref<ContentDefinition> weapon;  ///< only what it has destroyed counts, one by one; may be none
   std::vector<NamedRewardFactor> nameFactors;
 
   bool IsAvailableFor(const ContentRoller& choice) const override;
@@ -164,6 +164,7 @@ class ActorTypeDefinition : public RunModifierDefinition {
   bool Judge(const RunModifier& goal) const override;
 
  private:
+  bool IsCounted() const { return counted || weapon; }
   bool IsHuntOver(const RunModifier& goal) const;
 
   TYPE(ActorTypeDefinition, RunModifierDefinition)
@@ -175,7 +176,7 @@ class LevelEventDefinition : public RunModifierDefinition {
   enum Goal {
     LeaveNothing = 0,  ///< no world item is left
     NoAlert = 1,
-    UseKeys = 3,  ///< at least `count` are taken and used
+    UseKeys = 3,  ///< at least `count` are taken and used; this and the next need a lock
     FewKeys = 4,  ///< at most `count` are used
   };
   Goal mode = LeaveNothing;

@@ -295,6 +295,18 @@ TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
   EXPECT_EQ(objective.definition->Progress(objective), "15 / 70");
 }
 
+/// "Beat every Gunner with the Finch" was met by the first.
+TEST(Objectives, CountWhatAWeaponHasToDestroy) {
+  Objective level;
+  const auto hunt =
+      Object::Instantiate(Resources::Load<ActorTypeDefinition>("objectives/marksman"));
+  hunt->counted = false;
+  hunt->mode = ActorTypeDefinition::Eliminate;
+  hunt->countFraction = 1;
+  level.choice.spawnCounts[0] = 6;
+  EXPECT_EQ(RunModifier(level.choice, hunt).targetCount, 3);
+}
+
 TEST(Objectives, CountDownToTheSecondThingOnceTheFirstIsBroken) {
   Objective level;
   level.choice.modifiers = {level.Set("two-at-once")};
