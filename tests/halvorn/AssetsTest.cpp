@@ -7,8 +7,13 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/TextAsset.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/profiles/TextDataSet.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/run/DeedSettings.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 
 namespace halvorn {
 
@@ -19,6 +24,23 @@ TEST(Assets, AllOfThemCanBeRead) {
   for (const auto& text : engine::Resources::LoadAll<engine::TextAsset>())
     if (text->text.starts_with(ParameterWords::kType)) TextDataSet().ReadFromAsset(*text);
   for (const auto& line : log.Lines()) ADD_FAILURE() << line.text;
+}
+
+/// They are names in a text, and a wrong one hides a weapon for good.
+TEST(Assets, ItemsAreOfKnownKindsAndFoundByDeedsThatExist) {
+  engine::World world;
+  const auto registry = ItemRegistry::Instance();
+  std::vector<engine::Ref<ContentDefinition>> items(registry->weapons.begin(),
+                                                    registry->weapons.end());
+  items.insert(items.end(), registry->statItems.begin(), registry->statItems.end());
+  EXPECT_GT(items.size(), 20u);
+  for (const auto& item : items) {
+    EXPECT_TRUE(GameSettings::Instance()->FindEntry(item->kind))
+        << item->Path() << " is of the kind " << item->kind;
+    const std::string& deed = item->requiredDiscovery;
+    EXPECT_TRUE(deed.empty() || DeedSettings::Instance()->Find(deed))
+        << item->Path() << " asks for " << deed;
+  }
 }
 
 /// Or it trembles whenever frames and steps don't coincide.

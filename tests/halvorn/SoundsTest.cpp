@@ -47,7 +47,8 @@ TEST(Sounds, ThatThingsAskForAreInABank) {
   engine::Resources::LoadEverything();
   std::set<std::string> known;
   for (const auto& bank : engine::Resources::LoadAll<engine::SoundBank>())
-    for (const auto& [event, actions] : bank->events) known.insert(event);
+    for (const auto& [event, actions] : bank->events)
+      EXPECT_TRUE(known.insert(event).second) << event << " is in two banks";
   int count = 0;
   for (const auto& thing : engine::Resources::Loaded())
     for (const engine::Field& field : thing->Type().fields) {

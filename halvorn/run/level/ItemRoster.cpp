@@ -1,5 +1,7 @@
 #include "halvorn/run/level/ItemRoster.h"
 
+#include <set>
+
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -20,6 +22,10 @@ void ItemRoster::Awake() {
       if (!entry->actorBody) Log::Error(Text(entry->Name(), " has no actor"), entry.Get());
       return !entry->actorBody;
     });
+  std::set<std::string> names;  // levels ask for things by them
+  for (const Ref<WorldItem>& item : AllItems())
+    if (item && !names.insert(item->nameKey).second)
+      Log::Error(Text("Two things are called ", item->nameKey), item.Get());
   if (!rosterModules.empty()) return;
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);

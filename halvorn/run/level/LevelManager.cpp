@@ -156,7 +156,7 @@ void LevelManager::ListContents() {
       return item && item->nameKey == entry.nameKey;
     });
     if (item == candidates.end()) {
-      Log::Error(Text("No level can hold ", entry.nameKey));
+      Log::Error(Text("assets/levels/roster.prefab has no ", entry.nameKey));
       continue;
     }
     itemPrefabs.push_back(*item);
