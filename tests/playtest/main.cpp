@@ -299,9 +299,15 @@ class Results {
     ++runs_;
     troubled_ += !troubles.empty();
   }
-  void Print() const {
+  void Print(const TripPlan& plan) const {
     for (const auto& [objective, times] : objectives_)
       std::printf("%s %d times\n", objective.c_str(), times);
+    for (const std::string& wished : plan.objectives) {
+      const std::string name = wished.substr(wished.rfind('/') + 1) + " ";
+      const auto next = objectives_.lower_bound(name);
+      if (next == objectives_.end() || !next->first.starts_with(name))
+        std::printf("%sfitted none of the levels that he won\n", name.c_str());
+    }
     leaps_.Print();
     std::printf("\n%s\n%s\n%d runs, %d with trouble\n", tally_.Describe("a level on floor").c_str(),
                 career_.Describe("in run").c_str(), runs_, troubled_);
@@ -348,7 +354,7 @@ int PlayAll(const Options& options) {
     results.Take(run);
     Print(run);
   }
-  results.Print();
+  results.Print(options.plan);
   return results.HasTrouble() ? 1 : 0;
 }
 
