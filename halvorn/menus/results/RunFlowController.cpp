@@ -53,6 +53,7 @@ constexpr float kBoardHeight = 200;
 constexpr float kOpenDoor = 1.242509f;  // the material's value
 constexpr float kInputPause = 0.1f;     // real seconds after each step
 constexpr float kArrivalLead = 0.15f;
+constexpr float kGlance = 1;  // seconds before the board until a way can be taken
 
 constexpr std::string_view kHasteName = "Haste";  // among what he has been told
 
@@ -97,7 +98,7 @@ void RunFlowController::Update() {
   StepRides();
   WatchHaste();
   if (state_ == State::Idle) return;
-  timer_ += RidingTime();
+  timer_ += IsUnderWay() ? RidingTime() : Time::deltaTime;
   switch (state_) {
     case State::Idle:
       break;
@@ -279,6 +280,11 @@ bool RunFlowController::HasChosen() const {
          column->selectedIndex < static_cast<int>(column->entries.size());
 }
 
+/// Not while it waits for his choice.
+bool RunFlowController::IsUnderWay() const {
+  return state_ != State::Idle && (state_ != State::Browse || HasChosen());
+}
+
 void RunFlowController::Browse() {
   PlayerCharacter::Instance()->SetViewLocked(true);
   if (HasChosen()) {
@@ -298,7 +304,8 @@ void RunFlowController::Browse() {
                InputManager::GetButtonDown(InputActionId::NavigateLeft);
   if (step == 0) step = -Input::mouseScrollDelta();
   if (step != 0) Navigate(step > 0 ? -1 : 1);  // the first is on the right
-  if (InputManager::GetButtonDown(InputActionId::GoOn)) Choose();
+  // Whoever hurries through the results hasn't seen it yet.
+  if (timer_ > kGlance && InputManager::GetButtonDown(InputActionId::GoOn)) Choose();
 }
 
 void RunFlowController::LeaveBoard() {
@@ -313,6 +320,7 @@ void RunFlowController::LeaveBoard() {
 void RunFlowController::Navigate(int step) {
   const int last = static_cast<int>(RunMapManager::Instance()->CurrentColumnNodes().size()) - 1;
   const int next = std::clamp(selectedIndex_ + step, 0, std::max(last, 0));
+  timer_ = std::max(timer_, kGlance);  // he has seen it
   if (next == selectedIndex_) return;
   SoundLibrary::PlayOptionCue();
   SelectEntry(next);
@@ -382,8 +390,7 @@ void RunFlowController::TellOfHaste() const {
 /// Whoever has done it once isn't told any more.
 void RunFlowController::WatchHaste() {
   constexpr float kMeant = 0.6f;  // longer than a press
-  const bool isRiding = state_ != State::Idle && (state_ != State::Browse || HasChosen());
-  const bool isHeld = isRiding && InputManager::GetButton(InputActionId::GoOn);
+  const bool isHeld = IsUnderWay() && InputManager::GetButton(InputActionId::GoOn);
   haste_ = isHeld ? haste_ + Time::deltaTime : 0;
   if (haste_ >= kMeant && SaveManager::Instance()->profile.MarkSeen(kHasteName))
     captionLabel->Hide();

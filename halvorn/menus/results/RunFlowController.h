@@ -81,6 +81,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
 
   // Choosing.
   bool HasChosen() const;
+  bool IsUnderWay() const;
   void SelectEntry(int index);
   void Navigate(int step);
   void Choose();

@@ -165,8 +165,10 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   Hold(KeyCode::Return, 0.5f);
   EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
   EXPECT_TRUE(isTold()) << "he chose a row of the menu";
-  Until(
-      "the lift goes on", 20, [] { return IsRiding(); }, KeyCode::Mouse0);
+  for (int i = 0; i < 20 && !IsRiding(); ++i) Hold(KeyCode::Mouse0, 0.1f);
+  EXPECT_TRUE(IsRiding()) << "the lift goes on";
+  for (int i = 0; i < 3; ++i) Hold(KeyCode::Mouse0, 0.1f);
+  EXPECT_LT(SaveManager::Run().CurrentFloorChoice()->selectedIndex, 0) << "of ways he hasn't seen";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
   int pay = static_cast<int>(choice->BaseReward()) + 1;  // and the coin
   for (const RunModifier& objective : choice->modifiers)
