@@ -24,7 +24,7 @@ namespace halvorn {
 
 RECORD(RunTally, runsPlayed, runsWon)
 RECORD(ActivityCounters, timerRestarts, roomsEntered, devicesShown, counters)
-RECORD(CollectionRecord, runTally, activity, killTally, brokenTally, discoveries, runsLost,
+RECORD(CollectionRecord, runTally, activity, killTally, brokenTally, discoveries, news, runsLost,
        deepestFloor)
 DESCRIBE(RunInventory)
 
@@ -84,12 +84,9 @@ bool RunInventory::ContainsId(std::string_view id) const {
   return id.empty() || std::ranges::count(record.discoveries, id, &DiscoveryEntry::name) > 0;
 }
 
-bool RunInventory::IsOwedTo(std::string_view id, std::string_view machine) const {
-  const Deed* deed = DeedSettings::Instance()->Find(id);
-  if (!deed) return !id.empty() && id == machine;
-  const auto isGone = [&](const DeedWay& way) { return HowOften(way.what) >= way.times; };
-  return std::ranges::count(deed->ways, machine, &DeedWay::what) > 0 &&
-         std::ranges::count_if(deed->ways, isGone) == 1;
+std::vector<std::string> RunInventory::TakeNews() {
+  changed_ |= !record.news.empty();
+  return std::exchange(record.news, {});
 }
 
 std::string RunInventory::DescribeId(std::string_view id) const {
@@ -137,7 +134,7 @@ void RunInventory::KeepDeeds() {
     const auto isGone = [&](const DeedWay& way) { return HowOften(way.what) >= way.times; };
     if (ContainsId(deed.name) || std::ranges::none_of(deed.ways, isGone)) continue;
     record.discoveries.push_back({deed.name, 1});
-    news_.push_back(deed.name);
+    record.news.push_back(deed.name);
   }
 }
 
@@ -297,15 +294,15 @@ void RunInventory::Reload(Delegate<void()> whenDone) {
 void RunInventory::OnLoaded(const CollectionRecord* stored) {
   record = stored ? *stored : CollectionRecord();
   record.activity.counters.resize(ActivityCounters().counters.size());
-  KeepDeeds();  // those that a newer version has added
-  news_.clear();
+  const auto news = record.news;
+  KeepDeeds();  // those that a newer version has added are none
+  record.news = news;
   if (!stored) Save();
   if (const auto callback = std::exchange(whenDone_, {}); callback.IsAlive()) callback();
 }
 
 void RunInventory::Reset() {
   record = {};
-  news_.clear();
   changed_ = false;
   SaveFiles::DeleteSlotFile(kFile, slot_);
   Log::Info("What the profile had met and done is forgotten");

@@ -29,12 +29,10 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   bool ContainsId(std::string_view id) const;
   /// "Runs", "Floor" for the deepest one, "Keys"; machines and things go by their names.
   int HowOften(std::string_view what) const;
-  /// Whether it took no more than this machine, and nothing else had done it before.
-  bool IsOwedTo(std::string_view id, std::string_view machine) const;
   /// What it takes and how far it is: "Keys: 4 of 10, or Runs: 3 of 4".
   std::string DescribeId(std::string_view id) const;
   /// The deeds that nobody has told the player of yet. Whoever asks tells him.
-  std::vector<std::string> TakeNews() { return std::exchange(news_, {}); }
+  std::vector<std::string> TakeNews();
   const std::vector<DiscoveryEntry>& GetDiscoveries() const { return record.discoveries; }
   const std::vector<DiscoveryEntry>& GetBrokenTally() const { return record.brokenTally; }
   const RunTally& GetRunTally() const { return record.runTally; }
@@ -76,7 +74,6 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   bool changed_ = false;  ///< since it was stored
   double nextSave_ = 0;   ///< real time, as frames count it
   Delegate<void()> whenDone_;
-  std::vector<std::string> news_;
 
   TYPE(RunInventory, SingletonBehaviour<RunInventory>)
 };

@@ -42,10 +42,9 @@ static std::string InSmall(std::string_view kind) { return Text("  <size=65%>", 
 void UnlockedRow::Write() {
   HierarchyUtility::DestroyChildren(*entryParent);
   const auto pools = ItemPoolManager::Instance();
-  const auto inventory = RunInventory::Instance();
   const auto isNew = [&](const std::string& discovery) {
-    return std::ranges::count(news_, discovery) > 0 ||
-           (inventory && inventory->IsOwedTo(discovery, machine_));
+    return !discovery.empty() &&
+           (discovery == machine_ || std::ranges::count(news_, discovery) > 0);
   };
   for (const Ref<ContentDefinition>& item :
        pools ? pools->pool : std::vector<Ref<ContentDefinition>>())

@@ -25,6 +25,7 @@ struct CollectionRecord {
   std::vector<DiscoveryEntry> killTally;    ///< machines
   std::vector<DiscoveryEntry> brokenTally;  ///< world items
   std::vector<DiscoveryEntry> discoveries;  ///< great machines, and deeds of DeedSettings
+  std::vector<std::string> news;            ///< the deeds that nobody has told the player of yet
   int runsLost = 0;
   int deepestFloor = 0;
 };

@@ -122,25 +122,19 @@ TEST_F(CollectionDeathTest, KeepsADeedAsSoonAsItIsDone) {
             "Beat the Dart: 9 of 10, or play more runs: 0 of 6");
   kill("enemies/dart/dart");
   EXPECT_TRUE(game.inventory->ContainsId("10 Darts"));
+  game.inventory->Reload();  // as when he leaves before he is told of it
+  game.world.Run(0.5f);
   EXPECT_EQ(game.inventory->TakeNews(), std::vector<std::string>{"10 Darts"});
   EXPECT_TRUE(game.inventory->TakeNews().empty()) << "it is told once";
   EXPECT_EQ(game.inventory->DescribeId("Serpent"), "Beat the Serpent");
-}
 
-/// A page tells of each great machine that is new to him, and what it has brought.
-TEST_F(CollectionDeathTest, OwesAGiftToWhatBroughtItFirst) {
-  Game game;
-  const char* const gift = "Legacy of the Half ring";
-  CollectionRecord& record = game.inventory->record;
-  record.discoveries = {{"Half ring", 1}};
-  EXPECT_TRUE(game.inventory->IsOwedTo(gift, "Half ring"));
-  EXPECT_FALSE(game.inventory->IsOwedTo(gift, "Ball"));
-  EXPECT_FALSE(game.inventory->IsOwedTo(gift, ""));
-  record.discoveries.push_back({"Ring pair", 1});
-  EXPECT_FALSE(game.inventory->IsOwedTo(gift, "Ring pair")) << "he has it from the other one";
-  record.discoveries = {{"Ball", 1}};
-  record.runsLost = 16;
-  EXPECT_FALSE(game.inventory->IsOwedTo("Legacy of the Ball", "Ball")) << "he has played for it";
+  std::vector<std::size_t> gifts;
+  for (const char* machine : {"Half ring", "Ring pair"}) {
+    game.inventory->record.discoveries.push_back({machine, 1});
+    game.inventory->IncrementCounter(FindKind::Key);
+    gifts.push_back(game.inventory->TakeNews().size());
+  }
+  EXPECT_EQ(gifts, (std::vector<std::size_t>{1, 0})) << "both leave the same thing";
 }
 
 TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
