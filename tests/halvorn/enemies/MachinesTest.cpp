@@ -11,6 +11,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
