@@ -4,6 +4,8 @@
 
 #include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
+#include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Messenger.h"
@@ -22,6 +24,11 @@ struct Pointer {
   Ref<GameObject> pressed[3];         ///< got the button's down message
   Ref<GameObject> clicked[3];         ///< gets the click, if the button comes up over it
   Ref<GameObject> dragged;
+
+  // The last press on something that takes clicks.
+  Ref<GameObject> meant;
+  Vector2 meantPosition;
+  float meantTime = 0;  ///< unscaled
 };
 Static<Pointer> pointer;
 Static<Ref<GameObject>> selected;
@@ -69,8 +76,20 @@ void MoveTo(Ref<GameObject> next) {
     if (std::ranges::find(left, object) == left.end()) SEND(object, OnPointerEnter);
 }
 
+/// The other half of a double click isn't for what the first half has brought there.
+bool IsMeantForAnother(Ref<GameObject> under) {
+  constexpr float kDoubleClick = 0.5f;  // seconds
+  constexpr float kSlip = 0.01f;        // of the screen, as a hand that clicks twice does
+  return Input::GetMouseButtonDown(0) && pointer->meant &&
+         pointer->meant != HandlerOf(under, MessageIndex::OnPointerClick) &&
+         Time::unscaledTime - pointer->meantTime < kDoubleClick &&
+         Vector2::Distance(pointer->data.position, pointer->meantPosition) <
+             kSlip * Screen::height();
+}
+
 /// What comes up under a resting pointer isn't entered until he moves or presses.
 Ref<GameObject> Reached(Ref<GameObject> under) {
+  if (IsMeantForAnother(under)) return {};
   const bool rests = pointer->data.delta == Vector2::Zero && !Input::GetMouseButtonDown(0);
   const bool isNew = std::ranges::find(pointer->over, under) == pointer->over.end();
   return rests && isNew ? nullptr : under;
@@ -82,7 +101,14 @@ void ReadButton(int button) {
   if (Input::GetMouseButtonDown(button)) {
     pointer->pressed[button] = HandlerOf(under, MessageIndex::OnPointerDown);
     pointer->clicked[button] = HandlerOf(under, MessageIndex::OnPointerClick);
-    if (button == 0) pointer->dragged = HandlerOf(under, MessageIndex::OnDrag);
+    if (button == 0) {
+      pointer->dragged = HandlerOf(under, MessageIndex::OnDrag);
+      if (pointer->clicked[0]) {
+        pointer->meant = pointer->clicked[0];
+        pointer->meantPosition = pointer->data.position;
+        pointer->meantTime = Time::unscaledTime;
+      }
+    }
     SEND(pointer->pressed[button], OnPointerDown);
     if (button == 0) SEND(pointer->dragged, OnBeginDrag);
   }

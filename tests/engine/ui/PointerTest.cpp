@@ -118,6 +118,28 @@ TEST_F(PointerTest, AClickNeedsTheButtonToComeUpWhereItWentDown) {
   EXPECT_EQ(Pass(), "left up, ");
 }
 
+TEST_F(PointerTest, ADoubleClickIsMeantForWhatWasThereAtFirst) {
+  const auto click = [&] {
+    InputEvents::Press(KeyCode::Mouse0);
+    Pass();
+    InputEvents::Release(KeyCode::Mouse0);
+    return Pass();
+  };
+  Point(-100);
+  EXPECT_EQ(click(), "left up, left click, ");
+  EXPECT_EQ(click(), "left up, left click, ");
+
+  Add("next", panel, {300, 100});
+  world.Run(0.3f);
+  Point(-98);  // the hand slips
+  EXPECT_EQ(click(), "");
+  world.Run(0.2f);
+  EXPECT_EQ(click(), "next up, next click, ");
+  Add("last", panel, {300, 100});
+  Point(0);
+  EXPECT_EQ(click(), "last up, last click, ") << "he has moved to it";
+}
+
 TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
   auto group = panel->AddComponent<CanvasGroup>();
   group->blocksRaycasts = false;
