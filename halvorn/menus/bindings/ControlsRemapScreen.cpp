@@ -5,6 +5,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/input/Input.h"
 #include "engine/input/InputDataStore.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
@@ -143,6 +144,7 @@ std::vector<Ref<ElementMap>> ControlsRemapScreen::CollectElementMaps(
 void ControlsRemapScreen::StartListening(ControlsBindingRow& row) {
   if (!IsReady()) return;
   listeningRow_ = &row;
+  listeningSince_ = Time::unscaledTime;
   selectionLocked = true;
   row.ShowListening();
   if (listeningPrompt) listeningPrompt->SetActive(true);
@@ -174,6 +176,9 @@ void ControlsRemapScreen::EndListening() {
 }
 
 bool ControlsRemapScreen::IsElementAllowed(const InputMapper::Candidate& candidate) const {
+  constexpr float kDoubleClick = 0.5f;  // seconds; on the row, it doesn't choose its own button
+  if (Time::unscaledTime - listeningSince_ < kDoubleClick && Input::GetMouseButtonDown(0))
+    return false;
   if (std::ranges::count(excludedElementNames, candidate.elementName)) return false;
   return std::ranges::none_of(Bindings(), [&](const Ref<ElementMap>& binding) {
     return binding->elementName == candidate.elementName &&

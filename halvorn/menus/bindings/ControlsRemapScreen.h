@@ -91,7 +91,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
   std::vector<Ref<ControlsBindingRow>> rows_;
   std::vector<std::unique_ptr<InputMapper>> mappers_;
   Ref<ControlsBindingRow> listeningRow_;
-  float readyTime_ = 0;  ///< real time
+  float listeningSince_ = 0, readyTime_ = 0;  ///< real time
 
   TYPE(ControlsRemapScreen, GameplayMenuPage)
 };

@@ -290,7 +290,10 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(shownFor("Jump"), "F");
   EXPECT_EQ(shownFor("Interact"), "SPACE") << "nothing is left without a key";
   EXPECT_EQ(keyOf("Confirm"), "Return") << "menus may share keys with the play";
-  Choose("Jump");
+  InputEvents::Press(KeyCode::Return);
+  world.Run(0.2f);
+  Press(KeyCode::Mouse0);  // the other half of a double click
+  InputEvents::Release(KeyCode::Return);
   InputEvents::Press(KeyCode::Mouse3);
   world.Run(0.5f);
   EXPECT_EQ(shownFor("Jump"), "F · MOUSE 4") << "there is room for two";
