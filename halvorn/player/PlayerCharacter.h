@@ -289,7 +289,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void RemoveSpentConsumables();
   void AssignDefaultSlotItems();
   void DropCarriedItems();
-  Ref<Room> RoomBehind(const InteractableDevice& device) const;
+  std::vector<Ref<Room>> RoomsBehind(const InteractableDevice& device) const;
 
   bool started_ = false;
   std::string rigState_{"Default"};

@@ -124,30 +124,29 @@ void PlayerCharacter::LinkNearestDevice() {
   if (linkedDevice) linkedDevice->EnableLinkedBehaviour();
 }
 
-/// The first room of the device in which the player isn't; none when another tracked device leads
-/// there, too.
-Ref<Room> PlayerCharacter::RoomBehind(const InteractableDevice& device) const {
-  const auto leadsTo = [](const InteractableDevice& other, const Ref<Room>& room) {
-    return std::count(other.rooms.begin(), other.rooms.end(), room) > 0;
-  };
-  for (const auto& room : device.rooms) {
-    if (!room || room == GetCurrentRoom()) continue;
+/// The rooms of the device in which the player isn't, and to which no other tracked device leads.
+std::vector<Ref<Room>> PlayerCharacter::RoomsBehind(const InteractableDevice& device) const {
+  std::vector<Ref<Room>> rooms = device.rooms;
+  std::erase_if(rooms, [&](const Ref<Room>& room) {
+    if (!room || room == GetCurrentRoom()) return true;
     for (const InteractableDevice& other : Alive(trackedDevices_))
-      if (&other != &device && leadsTo(other, room)) return {};
-    return room;
-  }
-  return {};
+      if (&other != &device && std::count(other.rooms.begin(), other.rooms.end(), room))
+        return true;
+    return false;
+  });
+  return rooms;
 }
 
 void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice> device) {
   if (std::count(trackedDevices_.begin(), trackedDevices_.end(), device)) return;
-  if (const auto room = RoomBehind(*device)) room->Activate();
+  if (const auto rooms = RoomsBehind(*device); !rooms.empty()) rooms.front()->Activate();
   trackedDevices_.push_back(device);
 }
 
+/// He may have gone through it and on, so both sides of it fall asleep.
 void PlayerCharacter::UnregisterTrackedObject(Ref<InteractableDevice> device) {
   if (std::erase(trackedDevices_, device) == 0) return;
-  if (const auto room = RoomBehind(*device)) room->Deactivate();
+  for (const auto& room : RoomsBehind(*device)) room->Deactivate();
 }
 
 }  // namespace halvorn

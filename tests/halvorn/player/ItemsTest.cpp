@@ -100,5 +100,22 @@ TEST_F(Items, KeepTheRoomsAwakeBehindDoorsThatHeUses) {
   EXPECT_TRUE(there->dormant);
 }
 
+TEST_F(Items, LetTheRoomsSleepThatHeHasLeftFarBehind) {
+  Ref<Room> rooms[3];
+  for (Ref<Room>& room : rooms) room = world.Create<Room>();
+  const auto first = world.Create<InteractableDevice>(),
+             second = world.Create<InteractableDevice>();
+  first->rooms = {rooms[1], rooms[0]};
+  second->rooms = {rooms[1], rooms[2]};
+  for (const auto& door : {first, second}) player->RegisterTrackedObject(door);
+  player->currentArea = rooms[2];
+  player->UnregisterTrackedObject(first);
+  EXPECT_TRUE(rooms[0]->dormant);
+  EXPECT_FALSE(rooms[1]->dormant) << "he is still near its other door";
+  player->UnregisterTrackedObject(second);
+  EXPECT_TRUE(rooms[1]->dormant);
+  EXPECT_FALSE(rooms[2]->dormant) << "he is there";
+}
+
 }  // namespace
 }  // namespace halvorn
