@@ -451,9 +451,9 @@ void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
 
 void WeaponController::TellPlayer(const WeaponItem& weapon) {
   PlayerCharacter& player = *PlayerCharacter::Instance();
-  if (weapon.jumpOnShot && ammo > 0)
+  if (weapon.jumpOnShot)
     player.SetThrottleLift(weapon.jumpSpeed);
-  else if (weapon.pushAlongFacing && ammo > 0)
+  else if (weapon.pushAlongFacing)
     player.PushAlongFacing(weapon.pushAlongFacingAmount);
   if (weapon.lungeSpeed > 0) {
     player.ApplyDashImpulse(weapon.lungeSpeed);

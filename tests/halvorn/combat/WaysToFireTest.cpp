@@ -463,6 +463,21 @@ TEST_F(WayToFire, DrawsNobodyOnWhoHasWon) {
   EXPECT_NEAR(Position().z, begin, 1);
 }
 
+TEST_F(WayToFire, ThrowsHimUpWithItsLastShotToo) {
+  for (const char* weapon : {"weapons/lark", "weapons/flock"}) {
+    const auto hand = Take(weapon);
+    Aim(Position() + Vector3(0, 0, 0.1f));  // at his feet
+    while (hand->ammo > 1) {
+      Fire(0.02f);
+      world.Run(hand->HeldWeapon()->fireInterval);
+    }
+    const float height = Position().y;
+    Fire(0.02f);
+    EXPECT_EQ(hand->ammo, 0);
+    EXPECT_GT(Highest(1), height + 0.5f) << weapon;
+  }
+}
+
 TEST_F(WayToFire, LeavesSeedsThatHurtWhoTreadsOnThem) {
   Take("weapons/lark");
   player->motor->SetPosition({0, 0.1f, 0});
