@@ -204,7 +204,16 @@ TEST_F(Serpent, FliesItsLoopPastRibsAndOverSlopes) {
     player->motor->SetPosition(c.player);
     Put(c.from, c.player);
     BeginPart(*serpent, "Cruise");
-    EXPECT_FALSE(RunUntil([&] { return serpent->State() != TetherState::Cruise; }, 6)) << c.from.x;
+    Vector3 place = serpent->transform->Position(), step;
+    int turnedBack = 0;  // it trembled for seconds before a point that it couldn't reach
+    const auto hasEnded = [&] {
+      const Vector3 now = serpent->transform->Position() - place;
+      place += now;
+      turnedBack += Vector3::Dot(now, std::exchange(step, now)) < -0.01f;
+      return serpent->State() != TetherState::Cruise;
+    };
+    EXPECT_FALSE(RunUntil(hasEnded, 6)) << c.from.x;
+    EXPECT_LT(turnedBack, 5) << c.from.x;
   }
 }
 

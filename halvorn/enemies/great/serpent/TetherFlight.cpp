@@ -212,6 +212,8 @@ void TetherEnemy::HitWall() {
 
 // ---- Along its path, and near you --------------------------------------------------------------
 
+constexpr float kPatience = 0.1f;  // seconds that it lets something hold it on its loop
+
 void TetherEnemy::StepCruise() {
   constexpr float kNearly = 1, kShare = 0.01f;  // metres a second; of what is missing, each step
   if (!target || !target->path || target->path->points.empty()) return StepOrbit();
@@ -221,7 +223,7 @@ void TetherEnemy::StepCruise() {
   body_->SetAngularVelocity({});
   const bool isLooping = onPath_ && waypointIndex_ < path.points.size();
   Turn(isLooping ? velocity : PlayersEye() - transform->Position(), cruiseTurnSpeed);
-  if (onPath_ || std::abs(speed - cruiseSpeed) <= kNearly) {
+  if (onPath_ || std::abs(speed - cruiseSpeed) <= kNearly || heldTime_ > kPatience) {
     if (!std::exchange(onPath_, true)) LayOutPath(path);
     waypointIndex_ < path.points.size() ? FollowPath(path) : StayNear(path);
   } else if (speed < cruiseSpeed) {
@@ -239,10 +241,15 @@ void TetherEnemy::LayOutPath(TetherPath& path) const {
 
 void TetherEnemy::FollowPath(const TetherPath& path) {
   const Vector3 way = path.points[waypointIndex_]->Position() - transform->Position();
-  // It mustn't jump over a point.
-  if (way.Magnitude() < std::max(0.5f, cruiseSpeed * Time::fixedDeltaTime)) ++waypointIndex_;
+  const Vector3 free = Around(way);
+  // It mustn't jump over a point, nor tremble before one that something stands in front of.
+  const bool turnsBack = free != way && Vector3::Dot(free, body_->Velocity()) < 0;
+  const bool isHeld = heldTime_ > kPatience;
+  if (turnsBack || isHeld || way.Magnitude() < std::max(0.5f, cruiseSpeed * Time::fixedDeltaTime))
+    ++waypointIndex_;
+  if (isHeld) heldTime_ = 0;
   isPushed_ = true;
-  body_->SetVelocity(Around(way).Normalized() * cruiseSpeed);
+  if (!turnsBack) body_->SetVelocity(free.Normalized() * cruiseSpeed);
 }
 
 void TetherEnemy::StayNear(const TetherPath& path) {
