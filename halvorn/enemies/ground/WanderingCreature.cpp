@@ -127,6 +127,7 @@ void WanderingCreature::Chase() {
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (KeepsAway(distance)) return;
   const bool rests = Time::time < restUntil_, isNear = distance < pounceRange;
+  if (isNear && !rests && !CanLand(eye->Position(), way) && Circle(way)) return;
   Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
   if (isNear && !rests && CanLeap(way, meeting)) Crouch();
@@ -150,10 +151,41 @@ bool WanderingCreature::KeepsAway(float distance) {
 }
 
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
-  const float distance = SpatialMath::Flatten(way).Magnitude();
   return Time::time >= *nextTurnAt_ && speed_ <= kStill && std::abs(way.y) <= pounceRange &&
          Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
-         IsGroundAhead(way, distance) && IsGroundAhead(way, distance + kOvershoot, kJump);
+         CanLand(eye->Position(), way);
+}
+
+/// Neither short of him nor behind him it would fall. An edge along its way is ground enough.
+bool WanderingCreature::CanLand(Vector3 from, Vector3 way) const {
+  constexpr float kAside = 0.4f;  // metres
+  const Vector3 level = SpatialMath::Flatten(way), ahead = level.Normalized();
+  const Vector3 beyond = from + level + ahead * kOvershoot;
+  const Vector3 aside = Vector3::Cross(Vector3::Up, ahead) * kAside;
+  return IsGround(from + level) &&
+         (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
+}
+
+/// Round whoever has his back to an abyss, to where there is ground behind him. False when there is
+/// no such place, or no way to it.
+bool WanderingCreature::Circle(Vector3 way) {
+  constexpr float kTry = 10, kFurthest = 160;  // degrees
+  const Vector3 level = SpatialMath::Flatten(way), his = eye->Position() + level;
+  const auto turnOn = [&](float side) {  // degrees round him; more than the furthest for none
+    const Vector3 aside = transform->Right() * side;
+    float turn = IsGroundAhead(aside) && IsClear(aside, 1) ? kTry : 2 * kFurthest;
+    for (; turn <= kFurthest; turn += kTry) {
+      const Vector3 leap = Quaternion::Euler(0, -side * turn, 0) * level;
+      if (IsGround(his - leap) && CanLand(his - leap, leap)) break;
+    }
+    return turn;
+  };
+  const float left = turnOn(-1), right = turnOn(1);
+  if (std::min(left, right) > kFurthest) return false;
+  if (side_ == 0 || (side_ < 0 ? left : right) > kFurthest) side_ = left < right ? -1 : 1;
+  Change(acceleration, chaseSpeed / 2);
+  Advance(transform->Right() * side_);
+  return true;
 }
 
 void WanderingCreature::Crouch() {
@@ -369,16 +401,19 @@ bool WanderingCreature::IsStep(Vector3 point) const {
   return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kFirmLayers));
 }
 
+bool WanderingCreature::IsGroundAhead(Vector3 way) const {
+  constexpr float kAhead = 1.2f;  // metres
+  return IsGround(eye->Position() + SpatialMath::Flatten(way).Normalized() * kAhead);
+}
+
 /// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
 /// else never lower than he is.
-bool WanderingCreature::IsGroundAhead(Vector3 way, float distance, float deepest) const {
+bool WanderingCreature::IsGround(Vector3 place, float deepest) const {
   constexpr float kSpare = 0.5f;  // metres
-  const Vector3 from = eye->Position();
   const float below =
-      tracker_->target ? from.y - tracker_->target->transform->Position().y + kSpare : 0;
+      tracker_->target ? place.y - tracker_->target->transform->Position().y + kSpare : 0;
   if (below < kDrop) deepest = std::max(deepest, below > kJump ? kDrop : below);
-  const Vector3 point = from + SpatialMath::Flatten(way).Normalized() * distance;
-  return bool(Physics::Raycast(point, Vector3::Down, deepest, kFirmLayers));
+  return bool(Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers));
 }
 
 }  // namespace halvorn

@@ -60,6 +60,8 @@ class WanderingCreature : public StunPart {
   void Chase();
   bool KeepsAway(float distance);
   bool CanLeap(Vector3 way, Vector3 meeting) const;
+  bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
+  bool Circle(Vector3 way);
   void Crouch();
   void Fly();
   Vector3 Foreseen(float distance) const;
@@ -82,8 +84,9 @@ class WanderingCreature : public StunPart {
   void Advance(Vector3 way);
   Vector3 GoRound(Vector3 way);
   bool IsStep(Vector3 point) const;
-  /// At most so deep below its eye, or as deep as its target stands.
-  bool IsGroundAhead(Vector3 way, float distance = 1.2f, float deepest = 2.6f) const;
+  bool IsGroundAhead(Vector3 way) const;
+  /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.
+  bool IsGround(Vector3 place, float deepest = 2.6f) const;
 
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;

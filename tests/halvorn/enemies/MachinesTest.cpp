@@ -269,6 +269,18 @@ TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   EXPECT_GT(above->transform->Position().y, 20);
 }
 
+/// Nobody is safe with his back to an abyss.
+TEST_F(Machines, ARunnerLeapsFromTheSideWhereItWouldFallBehindHim) {
+  Box({0, 20, 60}, {40, 1, 20});
+  const auto runner = Meet("enemies/runner/runner", {0, 20.6f, 66});
+  for (const float fromEdge : {2.f, 1.f, 0.2f}) {
+    player->motor->SetPosition({0, 20.6f, 50 + fromEdge});
+    EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << fromEdge;
+    Heal();
+  }
+  EXPECT_GT(runner->transform->Position().y, 20);
+}
+
 /// Nobody is safe there: on a record that turns, for one.
 TEST_F(Machines, ARunnerLeapsOnWhatMoves) {
   Box({0, 0.4f, 10}, {40, 0.8f, 40})->gameObject->layer = Layer::Platform;
