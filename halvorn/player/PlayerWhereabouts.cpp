@@ -139,13 +139,15 @@ std::vector<Ref<Room>> PlayerCharacter::RoomsBehind(const InteractableDevice& de
 
 void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice> device) {
   if (std::count(trackedDevices_.begin(), trackedDevices_.end(), device)) return;
-  if (const auto rooms = RoomsBehind(*device); !rooms.empty()) rooms.front()->Activate();
+  const auto rooms = RoomsBehind(*device);
+  if (!rooms.empty() && !outOfPlay) rooms.front()->Activate();
   trackedDevices_.push_back(device);
 }
 
-/// He may have gone through it and on, so both sides of it fall asleep.
+/// He may have gone through it and on, so both sides of it fall asleep. Outside he sees what lies
+/// behind the exits that stand open, however far he flies.
 void PlayerCharacter::UnregisterTrackedObject(Ref<InteractableDevice> device) {
-  if (std::erase(trackedDevices_, device) == 0) return;
+  if (std::erase(trackedDevices_, device) == 0 || outOfPlay) return;
   for (const auto& room : RoomsBehind(*device)) room->Deactivate();
 }
 

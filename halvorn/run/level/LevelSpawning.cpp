@@ -52,23 +52,25 @@ void LevelManager::UpdateRoomActivation() {
       if (doorway.door && doorway.door->restoreLinkedOnActivate)
         doorway.door->RestoreHiddenObject();
 
+  /// He is near a way into it, or sees through one.
+  const auto isNextDoor = [&](Room& room) {
+    return std::ranges::any_of(passageDevices, [&](const Ref<InteractableDevice>& way) {
+      return way->KeepsRoomsAwake() && std::ranges::count(way->rooms, Ref<Room>(&room));
+    });
+  };
   const bool seesOutside = !here || IsOpen(*here);
   for (Room& room : Alive(levelRooms)) {
     if (seesOutside)
       room.ShowExteriorObjects();
     else
       room.HideExteriorObjects();
-    if (IsOpen(room) || CheatCommands::roomCullingDisabled)
+    if (IsOpen(room) || isNextDoor(room) || CheatCommands::roomCullingDisabled)
       room.Activate();
     else if (!currentArea || (sleepOtherRooms && currentArea != Ref<RoomArea>(&room)))
       room.Deactivate();
   }
   // When the switch is off again, the others shall sleep.
   refreshActivation = sleepOtherRooms = CheatCommands::roomCullingDisabled;
-  // He is back from outside or was put elsewhere: what he is near or sees into wakes, too.
-  for (const InteractableDevice& way : Alive(passageDevices))
-    if (way.KeepsRoomsAwake())
-      for (Room& room : Alive(way.rooms)) room.Activate();
   director->FindMatching();  // of those that have just fallen asleep, too
 }
 

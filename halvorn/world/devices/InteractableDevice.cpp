@@ -200,7 +200,10 @@ void InteractableDevice::CloseNow() {
 /// It is seen until the leaves have met.
 Routine InteractableDevice::HideWhatLiesBehind() {
   co_await Seconds(kShutTime);
-  if (const auto level = LevelManager::Instance()) level->UpdateRoomActivation();
+  const auto level = LevelManager::Instance();
+  if (!level) co_return;
+  level->sleepOtherRooms = true;  // he may have come in again elsewhere
+  level->UpdateRoomActivation();
 }
 
 // ---- Locked and sealed -------------------------------------------------------------------------

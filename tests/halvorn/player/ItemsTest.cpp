@@ -115,6 +115,11 @@ TEST_F(Items, LetTheRoomsSleepThatHeHasLeftFarBehind) {
   player->UnregisterTrackedObject(second);
   EXPECT_TRUE(rooms[1]->dormant);
   EXPECT_FALSE(rooms[2]->dormant) << "he is there";
+
+  player->RegisterTrackedObject(second);
+  player->outOfPlay = true;
+  player->UnregisterTrackedObject(second);
+  EXPECT_FALSE(rooms[1]->dormant) << "he looks back through an exit";
 }
 
 }  // namespace
