@@ -1,6 +1,7 @@
 #include "engine/input/Controller.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <utility>
 
@@ -170,6 +171,11 @@ Controller::State Controller::Read(InputElement element) const {
       return {std::max(-spot.value, 0.f), spot.down.pressed, spot.down.released};
   }
   return {};
+}
+
+float Controller::TiltOf(InputElement axis) const {
+  const int other = axis.id ^ 1;  // across and up lie side by side
+  return std::min(std::hypot(Read(axis.id).value, Read(other).value), 1.f);
 }
 
 void Controller::BeginFrame() {

@@ -47,6 +47,8 @@ class Controller : public Tracked {
   /// Half an axis is positive towards its side and 0 on the other.
   State Read(InputElement element) const;
   State Read(int element) const { return Read(InputElement{element}); }
+  /// How far the stick that an axis belongs to is tilted, to whatever side: 0 to 1.
+  float TiltOf(InputElement axis) const;
   /// Buttons and halves of axes that went down in this frame.
   std::vector<InputElement> PressedElements() const;
 

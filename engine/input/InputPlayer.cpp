@@ -164,7 +164,11 @@ void InputPlayer::Update() {
                                                               : sum.mouse;
         // What went down and up again in this frame counts as held for it.
         const bool isTap = state.pressed && !state.IsHeld();
-        const float value = isTap && !binding->element.isAxis ? 1 : state.value;
+        float value = isTap && !binding->element.isAxis ? 1 : state.value;
+        if (const float power = InputKit::BehaviourOf(binding->action).joystickPower;
+            power != 1 && value != 0 && binding->element.isAxis &&
+            map->kind == ControllerKind::Joystick)
+          value *= std::pow(controller.TiltOf(binding->element), power - 1);
         part += backwards ? -value : value;
         if (backwards) continue;
         sum.held |= state.IsHeld() || isTap;

@@ -28,6 +28,7 @@ struct InputBehaviour : Tracked {
   std::string name;
   float mouseSensitivity = 1;     ///< value for a pixel of movement
   float joystickSensitivity = 1;  ///< value for a stick at its end
+  float joystickPower = 1;        ///< 1 follows its tilt evenly; 2 is finer near the middle
   float keySensitivity = 1;       ///< value for a held button
 };
 

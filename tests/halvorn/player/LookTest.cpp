@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "engine/input/InputKit.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -18,15 +20,34 @@ class Look : public Arena {
 TEST_F(Look, AStickTurnsItAsFastAtAnyFrameRate) {
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
   const int stick = InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id;
-  for (const float tilt : {0.2f, 0.7f})
+  for (const float tilt : {0.2f, 0.7f})  // finer near the middle
     for (const int rate : {30, 60, 144, 240}) {
       InputEvents::MoveMouse({1, 0});  // was in his hand before
       InputEvents::Set(pad, stick, tilt);
       for (int frame = 0; frame < rate / 4; ++frame) world.Step(1.f / rate);
       const float before = Yaw();
       for (int frame = 0; frame < rate / 2; ++frame) world.Step(1.f / rate);
-      EXPECT_NEAR(Mathf::DeltaAngle(before, Yaw()), 75 * tilt, 1) << rate << " frames a second";
+      EXPECT_NEAR(Mathf::DeltaAngle(before, Yaw()), 75 * std::pow(tilt, 1.5f), 1)
+          << rate << " frames a second";
     }
+}
+
+TEST_F(Look, GoesWhereAStickPointsAndAsFastToAnySide) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto turn = [&](Vector2 tilt) {
+    InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id,
+                     tilt.x);
+    InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Right Stick Y")->id,
+                     tilt.y);
+    world.Run(0.2f);
+    const Vector3 before = player->cameraRig->EulerAngles();
+    world.Run(0.5f);
+    const Vector3 after = player->cameraRig->EulerAngles();
+    return Vector2(Mathf::DeltaAngle(before.y, after.y), Mathf::DeltaAngle(after.x, before.x));
+  };
+  const Vector2 aside = turn({0.5f, 0}), slanting = turn({0.4f, 0.3f});
+  EXPECT_NEAR(slanting.x, aside.x * 0.8f, 0.5f);
+  EXPECT_NEAR(slanting.y, aside.x * 0.6f, 0.5f);
 }
 
 TEST_F(Look, TheMouseTurnsItInTheSameFrame) {
