@@ -5,6 +5,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
@@ -80,9 +81,12 @@ float LevelManager::RemainingTrackedRatio() const {
 
 // ---- From the first wall to the first step -----------------------------------------------------
 
-/// A level that stands in a scene by itself has its sounds at once; one that is built later.
+/// A level that stands in a scene by itself has its sounds at once; one that is built later. The
+/// same goes for how bodies lie on its floors: else the first shard to land would hold a frame up.
 void LevelManager::Start() {
-  if (!RunMapManager::Instance()) PlaySounds();
+  if (RunMapManager::Instance()) return;
+  PlaySounds();
+  for (const Ref<Room>& room : FindObjectsOfType<Room>()) MeshCollider::Prepare(*room->gameObject);
 }
 
 void LevelManager::PlaySounds() {
