@@ -116,6 +116,7 @@ void WeaponController::SetAmmo(float amount) {
 void WeaponController::ReportHeldItem() const {
   if (GameSettings::Debug().logPlayer)
     Log::Info(Text("Slot ", static_cast<int>(kind), " holds ", heldItem->Name()), this);
+  if (!ownerBody || !ownerBody->GetComponent<PlayerCharacter>()) return;  // machines change theirs
   RunRecord* run = SaveManager::CurrentRun();
   if (run && !IsHoldingNothing()) run->AddOrUpdateEntry(heldItem, ammo);
 }

@@ -13,6 +13,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/enemies/turrets/TurretDeployRig.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "tests/halvorn/Arena.h"
@@ -154,6 +155,7 @@ TEST_F(Gunner, StandsStillWhileItIsStunned) {
 }
 
 TEST_F(Gunner, LosesItsPlatesOneByOne) {
+  world.Create<SaveManager>();
   const auto gunner = Meet({0, 0, 18});
   const auto& plates = gunner->GetComponent<PlateLoss>()->plates;
   const auto body = gunner->GetComponent<DamageableBody>();
@@ -164,6 +166,7 @@ TEST_F(Gunner, LosesItsPlatesOneByOne) {
     EXPECT_EQ(std::count_if(plates.begin(), plates.end(), [](const auto& it) { return bool(it); }),
               left);
   }
+  EXPECT_TRUE(SaveManager::Run().items.empty());  // what it fires with from now on isn't his
 }
 
 TEST_F(Gunner, FiresAtOthersOnceItHasLostMostOfItsPlates) {
