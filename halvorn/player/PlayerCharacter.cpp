@@ -258,6 +258,11 @@ bool PlayerCharacter::IsThrottleMoving() const {
   return std::hypot(throttle.x, throttle.z) > 0.1f;
 }
 
+float PlayerCharacter::SpeedAlong(Vector3 way) const {
+  constexpr float kMost = 12;  // a dash is quicker, but only for a moment
+  return std::clamp(Vector3::Dot(motor->Velocity(), way), 0.f, kMost);
+}
+
 bool PlayerCharacter::IsDashCoolingDown() const { return dashReadyTime > Time::time; }
 
 void PlayerCharacter::OnStart_Jump() {

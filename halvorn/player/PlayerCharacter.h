@@ -238,6 +238,9 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   bool IsDashCoolingDown() const;
   bool IsDashGliding() const { return flight_.IsDashGliding(); }
   bool IsThrottleMoving() const;
+  /// Metres a second that he goes that way. What leaves his hand has them, too, or he would run
+  /// past it.
+  float SpeedAlong(Vector3 way) const;
   /// Throws him where the eye looks, or to another side of it: x to the right, y forward.
   void ApplyDashImpulse(float force, Vector2 direction = {0, 1}) { flight_.Push(force, direction); }
 

@@ -91,7 +91,8 @@ void Projectile::Launch() {
   const WeaponItem& weapon = *weapon_;
   if (flight_.speedOverride == -1 && weapon.projectileSpeedMax > 0)
     flight_.speedOverride = Random::Range(weapon.projectileSpeedMin, weapon.projectileSpeedMax);
-  flight_.speed = weapon.accelerate ? weapon.rampStartSpeed : LaunchSpeed();
+  flight_.rampSpeed = weapon.rampStartSpeed + (weapon.detachOnRamp ? 0 : SpeedOfOwner());
+  flight_.speed = weapon.accelerate ? flight_.rampSpeed : LaunchSpeed();
   flight_.launchVelocity = flight_.lastVelocity = transform->Forward() * LaunchSpeed();
   SetVelocity(transform->Forward() * flight_.speed);
   if (body_) body_->drag = weapon.projectileDrag;
@@ -343,6 +344,12 @@ float Projectile::Ripen() {
   return Mathf::Lerp(kRipe, 1, flight_.rampTime / time);
 }
 
+/// That the player goes its way himself. Machines stand, or are slow.
+float Projectile::SpeedOfOwner() const {
+  const auto player = PlayerCharacter::Instance();
+  return player && owner_ == player->body ? player->SpeedAlong(transform->Forward()) : 0;
+}
+
 void Projectile::UpdateSpeed(float seconds) {
   const WeaponItem& weapon = *weapon_;
   if (!weapon.accelerate) return;
@@ -355,14 +362,15 @@ void Projectile::UpdateSpeed(float seconds) {
   }
   flight_.speed =
       flight_.rampStarted && flight_.rampTime < weapon.rampDuration
-          ? TweenUtility::EaseInOutCubic(flight_.rampTime, weapon.rampStartSpeed,
-                                         LaunchSpeed() - weapon.rampStartSpeed, weapon.rampDuration)
+          ? TweenUtility::EaseInOutCubic(flight_.rampTime, flight_.rampSpeed,
+                                         LaunchSpeed() - flight_.rampSpeed, weapon.rampDuration)
           : LaunchSpeed();
 }
 
 /// Whoever has carried it may have run up to a wall, and his hand reaches through.
 void Projectile::LeaveHand() {
   transform->SetParent({});
+  flight_.rampSpeed += SpeedOfOwner();
   if (!owner_) return;
   const Vector3 body = owner_->GetAimTransform()->Position();
   if (SceneObjectUtility::IsLineBlocked(body, transform->Position())) transform->SetPosition(body);

@@ -134,6 +134,7 @@ class Projectile : public Behaviour, public PoolHooks {
     Ref<Transform> target;
     float nextSearchTime = 0;
     bool homingLost = false;
+    float rampSpeed = 0;  ///< that it begins with
     float rampTime = 0;
     bool rampStarted = false;
     Vector3 spiralAxis, spinAxis;
@@ -158,6 +159,7 @@ class Projectile : public Behaviour, public PoolHooks {
   Ref<Transform> FindTarget() const;
   void Grow();
   float Ripen();
+  float SpeedOfOwner() const;
   void UpdateSpeed(float seconds);
   void LeaveHand();
   void Spiral(float seconds);

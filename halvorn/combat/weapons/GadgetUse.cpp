@@ -89,7 +89,7 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   // He stands right before a wall, and would press it through.
   SceneObjectUtility::IgnoreCollisions(device, player.gameObject);
   if (const auto body = device->GetComponent<Rigidbody>())
-    body->SetVelocity(eye.Forward() * gadget.throwSpeed);
+    body->SetVelocity(eye.Forward() * (gadget.throwSpeed + player.SpeedAlong(eye.Forward())));
   if (gadget.throwSpeed > 0) {  // the whole arm goes along
     SoundEventManager::PostEvent("Gadget_Thrown", gameObject);
     player.cameraRig->Punch(0.8f, 0.6f);

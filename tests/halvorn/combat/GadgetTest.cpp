@@ -113,6 +113,16 @@ TEST_F(Gadget, WorksOutsideTheHallsUnlessItNeedsAFloor) {
   }
 }
 
+TEST_F(Gadget, FliesAheadOfWhoRunsAfterIt) {
+  Take("gadgets/toad");
+  InputEvents::SetAction("MoveY");
+  world.Run(1);
+  Use();
+  world.Run(0.4f);
+  const auto toad = Object::FindObjectsOfType<CountdownCharge>().at(0);
+  EXPECT_GT(toad->transform->Position().z - Position().z, 2.5f);
+}
+
 TEST_F(Gadget, FliesThroughNoThinWall) {
   LayerUtility::IgnoreLayerPairs();
   Box({0, 5, 10}, {30, 10, 0.2f});

@@ -516,6 +516,21 @@ TEST_F(WayToFire, LeavesSeedsThatGoWithTheGround) {
   EXPECT_EQ(above, 7);
 }
 
+TEST_F(WayToFire, LeavesHisHandAheadOfWhoRuns) {
+  Take("weapons/heron");
+  InputEvents::SetAction("MoveY");
+  world.Run(1);
+  Fire(0.02f);
+  const auto shot = Object::FindObjectsOfType<Projectile>().at(0);
+  const Transform& eye = *player->cameraRig->transform;
+  float nearest = 1;
+  for (int frame = 0; frame < 30; ++frame) {
+    world.Step();
+    nearest = std::min(nearest, shot->transform->Position().z - eye.Position().z);
+  }
+  EXPECT_GT(nearest, 0.6f);
+}
+
 TEST_F(WayToFire, CarriesNoShotThroughAWall) {
   Box({0, 2, 4}, {10, 4, 0.3f});
   Take("weapons/heron");
