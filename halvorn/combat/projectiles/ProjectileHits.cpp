@@ -18,6 +18,8 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/enemies/great/serpent/TetherEnemy.h"
+#include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -33,6 +35,12 @@ constexpr std::string_view kDeflectEvent = "Deflect", kArmourEvent = "Armour_Hol
 
 static bool IsUnder(const Ref<Component>& part, const Ref<Transform>& root) {
   return part && part->transform->Root() == root;
+}
+
+/// The serpent hangs together by threads alone: each of its joints is a root.
+static bool IsJointOf(const Ref<StunnableBody>& machine, const Ref<Transform>& root) {
+  const auto joint = machine ? root->GetComponent<TetherSegment>() : nullptr;
+  return joint && IsUnder(joint->owner, machine->transform->Root());
 }
 
 /// The shots of a volley ring as one.
@@ -66,7 +74,7 @@ void Projectile::HandleHit(GameObject& object, Collider& collider, Vector3 norma
 Projectile::After Projectile::Meet(const Touch& touch) {
   const auto root = touch.collider.transform->Root();
   const auto player = PlayerCharacter::Instance();
-  const bool isOwners = IsUnder(owner_, root);
+  const bool isOwners = IsUnder(owner_, root) || IsJointOf(owner_, root);
   if (root == flight_.passedRoot || (isOwners && !owner_->harmsItself)) return After::Passes;
 
   const auto mirror = touch.object.GetComponent<BounceSurface>();

@@ -3,6 +3,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -215,6 +216,24 @@ TEST_F(Serpent, FliesItsLoopPastRibsAndOverSlopes) {
     EXPECT_FALSE(RunUntil(hasEnded, 6)) << c.from.x;
     EXPECT_LT(turnedBack, 5) << c.from.x;
   }
+}
+
+/// Its tail often hangs before whom it circles.
+TEST_F(Serpent, FiresThroughItsOwnJoints) {
+  ASSERT_TRUE(WakeUp());
+  const auto tail = serpent->allSegments[4];
+  tail->body->SetKinematic(true);
+  BeginPart(*serpent, "Orbit");
+  int hits = 0;
+  RunUntil(
+      [&] {
+        hits += player->damageHandler->HealthFraction() < 1;
+        tail->transform->SetPosition(Vector3::Lerp(
+            serpent->transform->Position(), player->transform->Position() + Vector3::Up, 0.6f));
+        return false;
+      },
+      6);
+  EXPECT_GE(hits, 3);
 }
 
 /// The rim of the sand is a hand high.
