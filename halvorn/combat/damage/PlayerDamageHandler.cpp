@@ -228,6 +228,11 @@ void PlayerDamageHandler::Rest() { health = std::max(health, maxHealth / 2); }
 
 // ---- The end -----------------------------------------------------------------------------------
 
+/// All are for one who plays; what they wait for won't come any more.
+static void SilenceCaptions() {
+  if (const auto panel = OverlayCaptionPanel::Instance()) panel->ResetPanels();
+}
+
 void PlayerDamageHandler::Die() {
   if (!isActiveAndEnabled()) return;
   for (GameObject& prefab : Alive(deathSpawns))
@@ -243,8 +248,7 @@ void PlayerDamageHandler::Die() {
   hub_->InputAllowed.Set(false);
   if (DamageEventSettings::broadcastOverride && DamageEventSettings::broadcastEnabled)
     NamedEventRegistry::Send<void(Ref<Transform>)>(EventNames::kDeath, transform->Root());
-  if (const auto panel = OverlayCaptionPanel::Instance())
-    panel->ResetPanels();  // all for one who plays
+  SilenceCaptions();
   if (const auto captions = FirstEncounterTracker::Instance())
     captions->ShowRandom(CaptionSettings::Instance()->deathList, true);
   if (const auto hud = HudManager::Instance()) hud->HideHud(0.5f);
@@ -255,6 +259,7 @@ void PlayerDamageHandler::EndRunWithoutDeath() {
   PlayerCharacter::Instance()->SetControlSuspended(true);
   hub_->Aim.Deactivate();
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->lastAttacker.clear();
+  SilenceCaptions();
   ShowEndScreen();
 }
 

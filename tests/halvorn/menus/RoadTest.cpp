@@ -375,11 +375,16 @@ TEST_F(Road, BeginsAnewForWhoDies) {
 TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
   Hold(KeyCode::F, 0.1f);
   EnterLevel();
+  const auto lesson = CaptionSettings::Instance()->introductionOtherHand;
+  FirstEncounterTracker::Instance()->Show(lesson, false, true);  // waits for what he won't do
+  world.Run(5);
   Player().damageHandler->EndRunWithoutDeath();
   BeatMachines();
   world.Run(0.1f);
   EXPECT_FALSE(LevelManager::Instance()->levelCleared);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
+  Until(
+      "the lift brings him on", 20, [] { return IsRiding(); }, KeyCode::Return);
 }
 
 /// From the menu on, with random keys at every change; `playtest --restless` and `--damaged` play
