@@ -7,12 +7,14 @@
 
 #include "engine/base/Language.h"
 #include "engine/graphics/Screen.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -71,7 +73,9 @@ void SceneExit::OnGUI() {
   constexpr float kSheet = 720, kWidth = 190, kHeight = 22, kMargin = 4;
   const GUIHeight sheet(kSheet);
   const Rect place{sheet.Width() - kWidth - kMargin, kSheet - kHeight - kMargin, kWidth, kHeight};
-  const std::string key = Localizer::Translate("ESCAPE");
+  const auto way = InputManager::FindActionElementMapForActiveController("Menu");
+  const std::string key =
+      BindingGlyph::NameOf(BindingLabel{way ? ToUpper(way->Label()) : "ESCAPE", {}});
   if (GUI::Button(place, Text(key, "  ", Localizer::Translate("To the menu"))))
     MainMenuController::ReturnToMainMenu();
 }

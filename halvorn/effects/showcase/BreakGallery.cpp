@@ -4,11 +4,11 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
-#include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Scene.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
 #include "halvorn/util/pools/PooledObject.h"
 
@@ -50,9 +50,8 @@ void BreakGallery::Break() {
 void BreakGallery::Update() {
   since_ += Time::deltaTime;
   const bool isOver = secondsEach > 0 && since_ > secondsEach;
-  if (Input::GetKeyDown(KeyCode::LeftArrow)) return Show(-1);
-  if (Input::GetKeyDown(KeyCode::RightArrow)) return Show(1);
-  const bool isClicked = Input::GetMouseButtonDown(0) && !GUI::HasPointer();
+  if (const int step = ChosenStep()) return Show(step);
+  const bool isClicked = BeginsToFire();
   if (!isClicked && !isOver) return;
   isBroken_ ? Show(1) : Break();
 }
@@ -66,7 +65,8 @@ void BreakGallery::OnGUI() {
              Localizer::Translate(things[index_]->Name(), "Things"),
              {.fontSize = 22, .bold = true, .alignment = TextAnchor::UpperCenter});
   GUI::Label({0, top + 36, sheet.Width(), 16},
-             Text(index_ + 1, '/', things.size(), "   ", Say("click to break it, arrows to go on")),
+             Text(index_ + 1, '/', things.size(), "   ",
+                  SayFor("click to break it, arrows to go on", "{0} to break it, arrows to go on")),
              {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
 }
 

@@ -3,13 +3,13 @@
 #include <utility>
 
 #include "engine/base/Text.h"
-#include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/pools/EffectSoundBank.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
 #include "halvorn/util/Looks.h"
 
@@ -80,10 +80,7 @@ void EffectShowcaseManager::SpawnImpact(int effect, Vector3 point) {
 }
 
 void EffectShowcaseManager::Update() {
-  if (Input::GetKeyDown(KeyCode::RightArrow))
-    Next();
-  else if (Input::GetKeyDown(KeyCode::LeftArrow))
-    Previous();
+  if (const int step = ChosenStep()) Choose(current_ + step);
 }
 
 void EffectShowcaseManager::OnGUI() {
@@ -94,7 +91,8 @@ void EffectShowcaseManager::OnGUI() {
   GUI::Label({left, top + 8, 300, 30}, Say(effects[current_].name),
              {.fontSize = 25, .bold = true, .alignment = TextAnchor::UpperCenter});
   GUI::Label({left, top + 44, 300, 16},
-             Text(current_ + 1, '/', effects.size(), "   ", Say("hold the left mouse button")),
+             Text(current_ + 1, '/', effects.size(), "   ",
+                  SayFor("hold the left mouse button", "hold {0}")),
              {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
   if (GUI::Button({left + 20, top + 72, 90, 30}, Say("Previous"))) Previous();
   if (GUI::Button({left + 190, top + 72, 90, 30}, Say("Next"))) Next();

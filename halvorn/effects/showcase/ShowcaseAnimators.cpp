@@ -12,6 +12,7 @@
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {
@@ -63,7 +64,7 @@ void ReleaseFadeEffect::Show(float share) {
 }
 
 void ReleaseFadeEffect::Update() {
-  if (!released_ && (!Input::GetMouseButton(0) || ChosenEffect() != effect_)) {
+  if (!released_ && (!Fires() || ChosenEffect() != effect_)) {
     released_ = true;
     for (const auto& particles : GetComponentsInChildren<ParticleSystem>()) particles->Stop(false);
     if (const auto common = EffectCommon::Instance())

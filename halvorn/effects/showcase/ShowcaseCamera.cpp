@@ -9,11 +9,14 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
+#include "engine/input/InputKit.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/effects/showcase/ShowcaseItems.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
+#include "halvorn/platform/input/InputManager.h"
 
 namespace halvorn {
 
@@ -76,9 +79,14 @@ static float Axis(KeyCode more, KeyCode less) {
   return static_cast<float>(Input::GetKey(more)) - static_cast<float>(Input::GetKey(less));
 }
 
+static float PadAxis(std::string_view action) {
+  return InputManager::IsUsingJoystick() ? InputKit::Player()->GetAxis(action) : 0;
+}
+
 void ShowcaseCameraOrbit::Look() {
   const float seconds = Time::unscaledDeltaTime;
-  const float aside = Axis(KeyCode::A, KeyCode::D), up = Axis(KeyCode::W, KeyCode::S);
+  const float aside = Axis(KeyCode::A, KeyCode::D) - PadAxis("MapX");
+  const float up = Axis(KeyCode::W, KeyCode::S) + PadAxis("MapY");
   const Vector2 mouse = Input::mousePosition();
   const Vector2 from = std::exchange(lastMouse_, mouse);
   const float page = kPageWidth * Screen::height() / kSheet;
@@ -108,11 +116,16 @@ Ref<ShowcaseItemList> ShowcaseCameraOrbit::Group() const {
 }
 
 void ShowcaseCameraOrbit::Choose() {
+  const InputPlayer& player = *InputKit::Player();
+  const int count = static_cast<int>(environments.size());
+  const int step = player.GetButtonDown("PageDown") - player.GetButtonDown("PageUp");
+  if (step != 0 && count > 0) SelectEnvironment((environmentIndex + step + count) % count);
   const auto group = Group();
   if (!group) return;
   const float wheel = Input::mouseScrollDelta();
-  if (wheel < 0) group->Next();
-  if (wheel > 0) group->Previous();
+  const int next = ChosenStep();
+  if (wheel < 0 || next > 0) group->Next();
+  if (wheel > 0 || next < 0) group->Previous();
   if (groupMode != 1) return;
   if (Input::GetKey(KeyCode::R)) groupB->PickRandom();
   if (!GUI::HasPointer() && (Input::GetMouseButtonDown(0) || Input::GetMouseButton(1)))
@@ -176,7 +189,10 @@ void ShowcaseCameraOrbit::OnGUI() {
   if (GUI::Toggle(row(), highQuality, Say("High quality")) != highQuality)
     SetHighQuality(!highQuality);
   if (GUI::Button(row(), Say("Back to where it was (R)"))) ResetView();
-  GUI::Label(row(), Say("The mouse turns, with Shift nearer"), {.fontSize = 12});
+  GUI::Label(row(),
+             Say(InputManager::IsUsingJoystick() ? "Right stick: turn, cross: choose"
+                                                 : "The mouse turns, with Shift nearer"),
+             {.fontSize = 12});
   const auto group = Group();
   if (!group) return;
   if (GUI::Toggle(row(), groupMode == 0, Say("One by one")) && groupMode != 0) SelectGroup(0);

@@ -12,6 +12,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 
 namespace halvorn {
 
@@ -116,11 +117,11 @@ void ShowcaseTrigger::Update() {
           Physics::Raycast(camera->ScreenPointToRay(Vector3(Input::mousePosition())), 500))
     Aim(hit.point);
   const auto show = fires ? EffectShowcaseManager::Instance() : nullptr;
-  if (!firing_ && Input::GetMouseButtonDown(0) && !GUI::HasPointer()) {
+  if (!firing_ && BeginsToFire()) {
     firing_ = true;
     if (show) show->Play();
   }
-  if (firing_ && Input::GetMouseButtonUp(0)) {
+  if (firing_ && !Fires()) {
     firing_ = false;
     if (show) show->Stop();
   }

@@ -14,6 +14,7 @@
 #include "halvorn/effects/Trails.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
 
 namespace halvorn {
@@ -135,7 +136,7 @@ void EffectProjectileMover::Burst() {
 }
 
 void ProjectileModeLauncher::Update() {
-  if (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) {
+  if (BeginsToFire()) {
     const auto pool = EffectPool::Find();
     const auto shot =
         pool ? pool->Spawn(launchPrefab, transform->Position() + Vector3::Up * 2) : nullptr;
@@ -144,13 +145,14 @@ void ProjectileModeLauncher::Update() {
       if (homingTarget) mover->target = homingTarget;
     }
     trail_ = shot ? shot->GetComponent<TrailWidthScaler>() : nullptr;
-  } else if (Input::GetMouseButton(0) && trail_ && trail_->isActiveAndEnabled()) {
+  } else if (Fires() && trail_ && trail_->isActiveAndEnabled()) {
     constexpr float kRate = 1.5f;  // times as wide after a second
     trail_->ScaleWidths(std::pow(1 + kRate, Time::deltaTime));
   }
   constexpr KeyCode kKeys[] = {KeyCode::Alpha1, KeyCode::Alpha2, KeyCode::Alpha3};
   for (int mode = 2; mode >= 0; --mode)
     if (Input::GetKeyDown(kKeys[mode])) mode_ = ProjectileSteering(mode);
+  mode_ = ProjectileSteering((static_cast<int>(mode_) + ChosenStep() + 3) % 3);
 }
 
 void ProjectileModeLauncher::OnGUI() {

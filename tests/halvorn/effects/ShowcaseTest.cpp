@@ -6,12 +6,14 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/showcase/EffectLodBuilder.h"
+#include "halvorn/effects/showcase/EffectShowcaseManager.h"
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
 #include "halvorn/effects/showcase/ShowcaseShots.h"
@@ -88,6 +90,24 @@ TEST(AnimatedBeamEffect, ReachesItsMarkFromTheFirstMomentOfEachUse) {
     beam->SetActive(true);
     EXPECT_NEAR(line->GetPosition(line->positionCount() - 1).z, 10 - z, 0.01f);
   }
+}
+
+TEST(EffectShowcase, IsLedByAControllerToo) {
+  World world;
+  const auto show = world.Create<EffectShowcaseManager>();
+  show->effects.resize(3);
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto press = [&](const char* button) {
+    for (const float value : {1.f, 0.f}) {
+      InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, button)->id, value);
+      world.Step();
+    }
+  };
+  press("D-Pad Right");
+  press("D-Pad Right");
+  EXPECT_EQ(show->CurrentEffect(), 2);
+  press("D-Pad Left");
+  EXPECT_EQ(show->CurrentEffect(), 1);
 }
 
 TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {

@@ -1,0 +1,37 @@
+#include "halvorn/effects/showcase/ShowcaseHands.h"
+
+#include "engine/base/Language.h"
+#include "engine/base/Text.h"
+#include "engine/input/ControllerMap.h"
+#include "engine/input/Input.h"
+#include "engine/input/InputKit.h"
+#include "engine/ui/Gui.h"
+#include "halvorn/effects/showcase/ShowcaseWords.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/input/InputManager.h"
+
+namespace halvorn {
+
+std::string SayFor(std::string_view mouse, std::string_view pad) {
+  const auto trigger = InputManager::FindActionElementMap(ControllerKind::Joystick, "Fire1");
+  if (!InputManager::IsUsingJoystick() || !trigger) return Say(mouse);
+  return Format(Say(pad), BindingGlyph::NameOf(BindingLabel{ToUpper(trigger->Label()), {}}));
+}
+
+int ChosenStep() {
+  const InputPlayer& player = *InputKit::Player();
+  if (Input::GetKeyDown(KeyCode::RightArrow) || player.GetButtonDown("PageRight")) return 1;
+  return Input::GetKeyDown(KeyCode::LeftArrow) || player.GetButtonDown("PageLeft") ? -1 : 0;
+}
+
+static bool PadFires() {
+  return InputManager::IsUsingJoystick() && InputKit::Player()->GetButton("Fire1");
+}
+
+bool BeginsToFire() {
+  return (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) ||
+         (PadFires() && InputKit::Player()->GetButtonDown("Fire1"));
+}
+bool Fires() { return Input::GetMouseButton(0) || PadFires(); }
+
+}  // namespace halvorn

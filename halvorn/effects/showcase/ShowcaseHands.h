@@ -1,0 +1,17 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace halvorn {
+
+/// What the arrow keys or a controller's cross ask for: 1 is the next one, -1 the one before.
+int ChosenStep();
+
+/// With the left mouse button, off all pages, or with a controller's trigger.
+bool BeginsToFire();
+bool Fires();
+/// What to do with the mouse, or with a controller's trigger, whose name becomes {0}.
+std::string SayFor(std::string_view mouse, std::string_view pad);
+
+}  // namespace halvorn
