@@ -34,6 +34,7 @@
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/start/GameBootstrap.h"
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/TextFormat.h"
@@ -51,8 +52,8 @@ DESCRIBE(LevelManager,
 bool LevelManager::CanAct() {
   const auto level = Instance();
   const auto player = PlayerCharacter::Instance();
-  return level && !MainMenuController::isReturning && player && !player->IsDead() &&
-         !level->IsLevelOver() && level->gameplayActive;
+  return level && !MainMenuController::isReturning && !*GameBootstrap::IsQuitting && player &&
+         !player->IsDead() && !level->IsLevelOver() && level->gameplayActive;
 }
 
 bool LevelManager::IsBuilt() const {

@@ -13,6 +13,7 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
+#include "halvorn/start/GameBootstrap.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
@@ -119,6 +120,15 @@ TEST_P(Great, ReachesWhoeverStaysOnTheSlopes) {
   float now = 0;
   for (; now < 120 && player->damageHandler->health == whole; now += 1 / 30.f) Step();
   EXPECT_LT(now, 120);
+}
+
+/// All of it is destroyed then, piece by piece.
+TEST_P(Great, IsNotBeatenByWhoeverLeavesTheGame) {
+  WakeUp();
+  *GameBootstrap::IsQuitting = true;
+  for (const auto& body : std::vector(machine->bodies))
+    if (body) Object::DestroyImmediate(body->gameObject);
+  EXPECT_FALSE(machine && machine->IsDead());
 }
 
 TEST_P(Great, DiesWithinOneFrame) {
