@@ -25,10 +25,10 @@ struct Pointer {
   Ref<GameObject> clicked[3];         ///< gets the click, if the button comes up over it
   Ref<GameObject> dragged;
 
-  // The last press on something that takes clicks.
+  // The last press on something that takes clicks, which may be gone since.
   Ref<GameObject> meant;
   Vector2 meantPosition;
-  float meantTime = 0;  ///< unscaled
+  float meantTime = -1;  ///< unscaled
 };
 Static<Pointer> pointer;
 Static<Ref<GameObject>> selected;
@@ -80,7 +80,7 @@ void MoveTo(Ref<GameObject> next) {
 bool IsMeantForAnother(Ref<GameObject> under) {
   constexpr float kDoubleClick = 0.5f;  // seconds
   constexpr float kSlip = 0.01f;        // of the screen, as a hand that clicks twice does
-  return Input::GetMouseButtonDown(0) && pointer->meant &&
+  return Input::GetMouseButtonDown(0) &&
          pointer->meant != HandlerOf(under, MessageIndex::OnPointerClick) &&
          Time::unscaledTime - pointer->meantTime < kDoubleClick &&
          Vector2::Distance(pointer->data.position, pointer->meantPosition) <

@@ -138,6 +138,8 @@ TEST_F(PointerTest, ADoubleClickIsMeantForWhatWasThereAtFirst) {
   Add("last", panel, {300, 100});
   Point(0);
   EXPECT_EQ(click(), "last up, last click, ") << "he has moved to it";
+  Object::DestroyImmediate(panel->transform->Find("last")->gameObject);
+  EXPECT_EQ(click(), "") << "as when another scene has come";
 }
 
 TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
