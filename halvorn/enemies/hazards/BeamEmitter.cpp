@@ -95,10 +95,13 @@ void BeamEmitter::UpdateBeam() {
   length_ = hit ? hit.distance * lengthScale : maxLength;
   endPoint_ = start + way * length_;
   Draw();
-  if (seesPlayer_) touched_ = endPoint_;
+  Vector3 touch = endPoint_;
   const Vector3 passed = WayPastPlayer(std::exchange(lastWay_, way), way);
-  if (!seesPlayer_ && passed != Vector3::Zero) touched_ = Cast(start, passed, maxLength).point;
-  if (seesPlayer_) touchesUntil_ = Time::time + Time::fixedDeltaTime;
+  if (!seesPlayer_ && passed != Vector3::Zero) touch = Cast(start, passed, maxLength).point;
+  if (seesPlayer_) {
+    touched_ = touch;
+    touchesUntil_ = Time::time + Time::fixedDeltaTime;
+  }
   if (beamCollider) beamCollider->SetEnabled(Time::time <= touchesUntil_);
   if (impactPrefab && hit && Time::time > nextImpactAt_) {
     nextImpactAt_ = Time::time + impactInterval;
