@@ -159,16 +159,15 @@ void InputPlayer::Update() {
         const Controller::State state = controller.Read(binding->element);
         Sum& sum = sums[&binding->action - actions.data()];
         const bool backwards = binding->side == AxisRange::Negative;
-        float& part = !binding->element.isAxis                ? sum.keys
-                      : map->kind == ControllerKind::Joystick ? sum.sticks
-                                                              : sum.mouse;
+        const bool isAxis = binding->element.isAxis;
+        const bool isStick = isAxis && map->kind == ControllerKind::Joystick;
+        float& part = isStick ? sum.sticks : isAxis ? sum.mouse : sum.keys;
         // What went down and up again in this frame counts as held for it.
         const bool isTap = state.pressed && !state.IsHeld();
-        float value = isTap && !binding->element.isAxis ? 1 : state.value;
-        if (const float power = InputKit::BehaviourOf(binding->action).joystickPower;
-            power != 1 && value != 0 && binding->element.isAxis &&
-            map->kind == ControllerKind::Joystick)
-          value *= std::pow(controller.TiltOf(binding->element), power - 1);
+        float value = isTap && !isAxis ? 1 : state.value;
+        if (isStick && value != 0)
+          value *= std::pow(controller.TiltOf(binding->element),
+                            InputKit::BehaviourOf(binding->action).joystickPower - 1);
         part += backwards ? -value : value;
         if (backwards) continue;
         sum.held |= state.IsHeld() || isTap;

@@ -7,7 +7,6 @@
 
 #include "engine/base/Language.h"
 #include "engine/graphics/Screen.h"
-#include "engine/input/ControllerMap.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
@@ -74,8 +73,7 @@ void SceneExit::OnGUI() {
   const GUIHeight sheet(kSheet);
   const Rect place{sheet.Width() - kWidth - kMargin, kSheet - kHeight - kMargin, kWidth, kHeight};
   const auto way = InputManager::FindActionElementMapForActiveController("Menu");
-  const std::string key =
-      BindingGlyph::NameOf(BindingLabel{way ? ToUpper(way->Label()) : "ESCAPE", {}});
+  const std::string key = way ? BindingGlyph::NameOf(*way) : Localizer::Translate("ESCAPE");
   if (GUI::Button(place, Text(key, "  ", Localizer::Translate("To the menu"))))
     MainMenuController::ReturnToMainMenu();
 }

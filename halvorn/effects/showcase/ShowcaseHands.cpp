@@ -2,7 +2,6 @@
 
 #include "engine/base/Language.h"
 #include "engine/base/Text.h"
-#include "engine/input/ControllerMap.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
 #include "engine/ui/Gui.h"
@@ -15,7 +14,7 @@ namespace halvorn {
 std::string SayFor(std::string_view mouse, std::string_view pad) {
   const auto trigger = InputManager::FindActionElementMap(ControllerKind::Joystick, "Fire1");
   if (!InputManager::IsUsingJoystick() || !trigger) return Say(mouse);
-  return Format(Say(pad), BindingGlyph::NameOf(BindingLabel{ToUpper(trigger->Label()), {}}));
+  return Format(Say(pad), BindingGlyph::NameOf(*trigger));
 }
 
 int ChosenStep() {

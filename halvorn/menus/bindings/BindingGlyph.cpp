@@ -1,6 +1,8 @@
 #include "halvorn/menus/bindings/BindingGlyph.h"
 
+#include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Label.h"
@@ -50,6 +52,10 @@ std::string BindingGlyph::NameOf(const BindingLabel& binding) {
                  Localizer::TryTranslate(binding.label, Localizer::kDefaultCategory, name)
              ? name
              : binding.label;
+}
+
+std::string BindingGlyph::NameOf(const ElementMap& binding) {
+  return NameOf(BindingLabel{ToUpper(binding.Label()), {}});
 }
 
 void BindingGlyph::Show(const BindingLabel& binding, Image& picture, Label& text) {

@@ -27,6 +27,7 @@ class BindingGlyph : public Behaviour {
   static void MarkAllDirty() { ++*version_; }
   /// What a key is called where there is little room.
   static std::string NameOf(const BindingLabel& binding);
+  static std::string NameOf(const ElementMap& binding);  ///< also where no InputManager is
   /// Lets one of the two tell what to press.
   static void Show(const BindingLabel& binding, Image& picture, Label& text);
 

@@ -52,7 +52,7 @@ void LevelManager::UpdateRoomActivation() {
       if (doorway.door && doorway.door->restoreLinkedOnActivate)
         doorway.door->RestoreHiddenObject();
 
-  /// He is near a way into it, or sees through one.
+  // He is near a way into it, or sees through one.
   const auto isNextDoor = [&](Room& room) {
     return std::ranges::any_of(passageDevices, [&](const Ref<InteractableDevice>& way) {
       return way->KeepsRoomsAwake() && std::ranges::count(way->rooms, Ref<Room>(&room));
