@@ -63,7 +63,7 @@ void RunStatsScreen::Open() {
   CountLoss();
   const bool isAlone = PopupRequestQueue::Exists();  // a run may wait, which is not over
   title->text = Localizer::Translate(isAlone ? "It is over" : "The run is over");
-  unlocked->Show();
+  if (!isAlone) unlocked->Show();  // else a run tells of what is new
   nextText->text = DescribeNextRun();
   const bool hasNews = !unlocked->IsEmpty() || !nextText->text.empty();
   unlocked->gameObject->SetActive(hasNews && !isAlone);

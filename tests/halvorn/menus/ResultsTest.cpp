@@ -21,6 +21,7 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/start/PopupRequestQueue.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/Run.h"
 
@@ -118,6 +119,14 @@ TEST_F(Results, OfALostRunPromiseOnlyWhatIsNotHisYet) {
   record.discoveries = {{"Legacy of the Half ring", 1}};
   page->Open();
   EXPECT_EQ(page->nextText->text, "");
+
+  record.news = {"Legacy of the Half ring"};
+  const auto trial = world.Create<PopupRequestQueue>();
+  page->Open();
+  EXPECT_EQ(record.news.size(), 1) << "it has no place to tell of that";
+  Object::DestroyImmediate(trial->gameObject);
+  page->Open();
+  EXPECT_EQ(record.news.size(), 0);
 }
 
 TEST_F(Results, OfALostRunNameWhateverEndedIt) {
