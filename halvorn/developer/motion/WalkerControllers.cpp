@@ -7,7 +7,6 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Gizmos.h"
 #include "engine/input/Input.h"
-#include "engine/input/InputKit.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -15,7 +14,7 @@
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/core/InputService.h"
 #include "halvorn/developer/motion/DemoInput.h"
-#include "halvorn/platform/input/InputManager.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/util/maths/ComponentMath.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/motion/VectorOps.h"
@@ -35,10 +34,6 @@ DESCRIBE(WalkerPresetPanel, FIELDS(buttonsParent, walkerBody, controller),
          CALLS(Select, SelectSlowLimp))
 
 static float Held(KeyCode key) { return Input::GetKey(key) ? 1.f : 0.f; }
-/// Of a controller alone: keys have their own places here.
-static float OnPad(std::string_view action) {
-  return InputManager::IsUsingJoystick() ? InputKit::Player()->GetAxis(action) : 0;
-}
 
 // ---- Steering ----------------------------------------------------------------------------------
 
@@ -69,7 +64,7 @@ void WalkerController::FeelGround() {
 
 /// Its legs stretch further than they are long: that throws it up.
 void WalkerController::Jump(bool selected) {
-  const bool crouches = selected && (Input::GetKey(KeyCode::Space) || OnPad("Jump") > 0);
+  const bool crouches = selected && (Input::GetKey(KeyCode::Space) || PadAxis("Jump") > 0);
   if (crouches)
     jumpTimer_ = 0;
   else if (jumpTimer_ < jumpDuration)
@@ -84,8 +79,8 @@ void WalkerController::Jump(bool selected) {
 
 WalkerController::Way WalkerController::ReadWay() const {
   const float ahead =
-      std::max(Held(KeyCode::W), autoForward ? 1.f : 0.f) - Held(KeyCode::S) + OnPad("MoveY");
-  const float aside = Held(KeyCode::D) - Held(KeyCode::A) + OnPad("MoveX");
+      std::max(Held(KeyCode::W), autoForward ? 1.f : 0.f) - Held(KeyCode::S) + PadAxis("MoveY");
+  const float aside = Held(KeyCode::D) - Held(KeyCode::A) + PadAxis("MoveX");
   const Quaternion body = Quaternion::Euler({0, bodyRigidbody_->Rotation().EulerAngles().y, 0});
   Vector3 local = Quaternion::Inverse(body) * Direction(aside, ahead) * speed;
   local.x = Mathf::Clamp(local.x, -speed * sideSpeedFactor, speed * sideSpeedFactor);
@@ -100,7 +95,7 @@ void WalkerController::Update() {
   if (std::exchange(wasSelected_, selected) != selected) Select(selected);
   FeelGround();
   Jump(selected);
-  const bool runs = selected && (Input::GetKey(KeyCode::LeftShift) || OnPad("Descend") > 0);
+  const bool runs = selected && (Input::GetKey(KeyCode::LeftShift) || PadAxis("Descend") > 0);
   speed = walkSpeed * (runs ? runMultiplier : 1);
   walkerBody->walkSpeed = speed;
   walkerBody->walker.jumpLead = runs ? runLead : 0;

@@ -79,10 +79,6 @@ static float Axis(KeyCode more, KeyCode less) {
   return static_cast<float>(Input::GetKey(more)) - static_cast<float>(Input::GetKey(less));
 }
 
-static float PadAxis(std::string_view action) {
-  return InputManager::IsUsingJoystick() ? InputKit::Player()->GetAxis(action) : 0;
-}
-
 void ShowcaseCameraOrbit::Look() {
   const float seconds = Time::unscaledDeltaTime;
   const float aside = Axis(KeyCode::A, KeyCode::D) - PadAxis("MapX");

@@ -23,6 +23,10 @@ int ChosenStep() {
   return Input::GetKeyDown(KeyCode::LeftArrow) || player.GetButtonDown("PageLeft") ? -1 : 0;
 }
 
+float PadAxis(std::string_view action) {
+  return InputManager::IsUsingJoystick() ? InputKit::Player()->GetAxis(action) : 0;
+}
+
 static bool PadFires() {
   return InputManager::IsUsingJoystick() && InputKit::Player()->GetButton("Fire1");
 }

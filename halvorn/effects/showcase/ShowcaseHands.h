@@ -11,6 +11,8 @@ int ChosenStep();
 /// With the left mouse button, off all pages, or with a controller's trigger.
 bool BeginsToFire();
 bool Fires();
+/// Of a controller alone: keys have their own places in these scenes.
+float PadAxis(std::string_view action);
 /// What to do with the mouse, or with a controller's trigger, whose name becomes {0}.
 std::string SayFor(std::string_view mouse, std::string_view pad);
 
