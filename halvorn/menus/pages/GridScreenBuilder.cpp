@@ -113,7 +113,7 @@ void GridScreenBuilder::BuildItems() {
   keyItemText->text = key != all.end() ? (*key)->GetLocalizedName() : "";
   for (const WorldItem& item : Alive(all)) AddIcon(items).SetItem(item);
   MarkTakenItems();
-  items.countRow->SetLabel(Translate("To take"));
+  items.countRow->SetLabel(Translate("Your list"));
   items.countRow->SetValueText(Text(level->worldItems.size()));
 }
 

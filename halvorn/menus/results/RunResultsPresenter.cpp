@@ -136,13 +136,14 @@ void RunResultsPresenter::WriteOffer() {
   std::stable_sort(entries.begin(), entries.end(),
                    [&](const auto& a, const auto& b) { return order(a) < order(b); });
   std::vector<Ref<Sprite>> icons;
-  contentName->text.clear();
+  std::string names;
   for (std::size_t i = 0; i < entries.size(); ++i) {
     icons.push_back(entries[i].icon);
     if (i > 0 && entries[i].nameKey == entries[i - 1].nameKey) continue;
-    contentName->text +=
-        Text(i > 0 ? ", " : "", Localizer::Translate(entries[i].nameKey, "Things"));
+    names += Text(i > 0 ? ", " : "", Localizer::Translate(entries[i].nameKey, "Things"));
   }
+  // What is asked for below speaks of this list.
+  contentName->text = names.empty() ? "" : Format(Localizer::Translate("Your list: {0}"), names);
   ShowIcons(contentIcons_, contentIconTemplate, icons);
 
   for (std::size_t i = 0; i < modifierLines.size(); ++i) {
