@@ -1,15 +1,22 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "engine/animation/InverseKinematics.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
@@ -54,7 +61,7 @@ void EnemyGunner::FixedUpdate() {
     hasFired_ = false;
   }
 
-  const Vector3 way = WayToMeet(tracker_->TargetPoint() - muzzle->Position());
+  const Vector3 way = WayToMeet(PointToHit() - muzzle->Position());
   if (pivot) {
     const Vector3 aim = WayFromPivot(*this, way);
     Aim(aimCone != 0 ? WithinCone(aim) : aim);
@@ -63,6 +70,27 @@ void EnemyGunner::FixedUpdate() {
 }
 
 // ---- Aiming ------------------------------------------------------------------------------------
+
+/// His chest; or what else of him is free, where an edge would catch the shot. Its eye looks over
+/// that from higher up.
+Vector3 EnemyGunner::PointToHit() {
+  constexpr float kInterval = 0.25f;            // seconds
+  constexpr float kShot = 0.16f, kBody = 0.5f;  // metres; how thick they are
+  constexpr Vector3 kParts[] = {{}, {0, 0.45f, 0}, {0.3f, 0, 0}, {-0.3f, 0, 0}};  // as it sees him
+  const Vector3 chest = tracker_->TargetPoint(), from = muzzle->Position();
+  if (!tracker_->target->transform->Root()->GetComponent<PlayerCharacter>()) return chest;
+  const Quaternion facing = Quaternion::LookRotation(SpatialMath::Flatten(chest - from));
+  if (Time::time >= nextPartAt_) {
+    nextPartAt_ = Time::time + kInterval;
+    const auto isFree = [&](Vector3 part) {
+      const Vector3 way = chest + facing * part - from;
+      return !Physics::SphereCast(from, kShot, way, way.Magnitude() - kBody, kSolidLayers);
+    };
+    const auto* const part = std::ranges::find_if(kParts, isFree);
+    part_ = part == std::end(kParts) ? Vector3::Zero : *part;
+  }
+  return chest + facing * part_;
+}
 
 /// To where its target will be when the next shot gets there, if he goes on as he does.
 Vector3 EnemyGunner::WayToMeet(Vector3 way) const {

@@ -61,6 +61,7 @@ class EnemyGunner : public StunPart {
   void OnDisable() override { EndCharge(); }
 
  private:
+  Vector3 PointToHit();
   Vector3 WayToMeet(Vector3 way) const;
   Vector3 WithinCone(Vector3 way) const;
   float Lead() const;
@@ -75,6 +76,8 @@ class EnemyGunner : public StunPart {
   Ref<TargetTracker> tracker_;
   Quaternion muzzleOffset_;  ///< of the muzzle against the pivot
   Quaternion restRotation_;  ///< of the pivot, locally
+  Vector3 part_;             ///< of its target that it aims at, from his chest, as it sees him
+  float nextPartAt_ = 0;     ///< game time
   double chargeUntil_ = 0;   ///< game time; 0 while it doesn't charge
   float readyAt_ = 0;        ///< game time; no shot before
   bool active_ = false;      ///< it has had a target since it last lost one

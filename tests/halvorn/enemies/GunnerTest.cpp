@@ -104,6 +104,20 @@ TEST_F(Gunner, SeesWhoStandsRightBelowIt) {
   EXPECT_TRUE(tracker->HasTarget());
 }
 
+/// It sees his chest, but its shots are thicker than its glance.
+TEST_F(Gunner, ShootsPastTheEdgeThatHeStandsBehind) {
+  Box({1.05f, 3, 6}, {2, 6, 0.5f});
+  Meet({0, 0, 900});  // or the level ends with the first of them
+  for (const char* name : {"enemies/gunner/gunner", "enemies/marksman/marksman"}) {
+    player->motor->SetPosition({});  // shots push him
+    player->damageHandler->ResetHealth();
+    const auto machine = world.Spawn(name, {0, 0, 18}, Quaternion::Euler({0, 180, 0}));
+    world.Run(8);
+    EXPECT_LT(player->HealthFraction(), 1) << name;
+    machine->SetActive(false);
+  }
+}
+
 TEST_F(Gunner, HitsTheWallThatItsBarrelReachesThrough) {
   const auto gunner = Meet({0, 0, 18})->GetComponent<EnemyGunner>();
   world.Run(0.5f);
