@@ -1,5 +1,6 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 
+#include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -9,6 +10,7 @@
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -86,6 +88,9 @@ void EntryDetailPanel::Refresh() {
   }
   statusText->text =
       translate(ItemPoolManager::IsLocked(item) ? "Not in levels yet" : "Found in levels");
+  if (notYetInRun_ && ItemPoolManager::WillBring(*item))  // or he pays for what he gets anyway
+    statusText->text = Format(translate("{0} brings it"),
+                              SaveManager::Instance()->FindLastCharacter()->DisplayName());
   priceText->text = unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(item->unlockPrice) : "";
   if (!notYetInRun_) return Show(translate("You have it with you"), false, false);
   if (!unlocked_) {

@@ -105,8 +105,7 @@ Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
   return best;
 }
 
-/// The first level is drawn before he chooses who to be; most go as they went last time.
-static bool WillBring(const ContentDefinition& item) {
+bool ItemPoolManager::WillBring(const ContentDefinition& item) {
   const auto saves = SaveManager::Instance();
   if (!saves->profile.currentRun.definitionId.empty()) return false;
   const auto last = saves->FindLastCharacter();
@@ -116,7 +115,7 @@ static bool WillBring(const ContentDefinition& item) {
 /// Whether the player has it, or a stand of this level shows it.
 static bool IsInPlay(Ref<ContentDefinition> item) {
   const RunRecord* run = SaveManager::CurrentRun();
-  if (run && (run->HasEntryFor(item) || WillBring(*item))) return true;
+  if (run && (run->HasEntryFor(item) || ItemPoolManager::WillBring(*item))) return true;
   const auto level = LevelManager::Instance();
   if (!level) return false;
   for (const ItemDisplayStand& stand : Alive(level->itemStands))

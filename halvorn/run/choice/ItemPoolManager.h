@@ -27,6 +27,8 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
   static bool IsForSale(Ref<ContentDefinition> item);
   /// Whether he may know its name: it is for sale, or he has it, as kits bring what isn't.
   static bool IsKnown(Ref<ContentDefinition> item);
+  /// Before he has chosen who to be: most go as they went last time, who brings this along.
+  static bool WillBring(const ContentDefinition& item);
 
   /// The cheapest thing that is for sale and not his yet; none when all of them are.
   Ref<ContentDefinition> FindCheapestOffer() const;

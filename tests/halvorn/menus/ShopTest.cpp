@@ -584,6 +584,21 @@ TEST_F(ShopDeathTest, NamesWhatAKitBroughtThoughItIsNotForSaleYet) {
   EXPECT_FALSE(RewardPresentation::Instance()->placeholder->activeSelf());
 }
 
+TEST_F(ShopDeathTest, TellsWhatHeGetsAnyway) {
+  ShopVisit base;
+  const auto told = [&](const char* id) {
+    base.GoTo(id);
+    return RewardPresentation::Instance()->detailPanel->statusText->text;
+  };
+  base.Profile().currentRun.definitionId.clear();
+  base.Profile().lastCharacter = "Strider";
+  base.OpenShop();
+  EXPECT_EQ(told("flock"), "Strider brings it");
+  EXPECT_EQ(told("cicada"), "Found in levels");
+  base.Profile().currentRun.definitionId = "Bulwark";
+  EXPECT_EQ(told("flock"), "Found in levels") << "somebody else goes";
+}
+
 TEST_F(ShopDeathTest, PutsSomethingElseWhereAWeaponIsSpent) {
   ShopVisit base;
   base.BeginLevel();
