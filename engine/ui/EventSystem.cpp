@@ -78,11 +78,10 @@ void MoveTo(Ref<GameObject> next) {
 
 /// The other half of a double click isn't for what the first half has brought there.
 bool IsMeantForAnother(Ref<GameObject> under) {
-  constexpr float kDoubleClick = 0.5f;  // seconds
-  constexpr float kSlip = 0.01f;        // of the screen, as a hand that clicks twice does
+  constexpr float kSlip = 0.01f;  // of the screen, as a hand that clicks twice does
   return Input::GetMouseButtonDown(0) &&
          pointer->meant != HandlerOf(under, MessageIndex::OnPointerClick) &&
-         Time::unscaledTime - pointer->meantTime < kDoubleClick &&
+         Time::unscaledTime - pointer->meantTime < EventSystem::kDoubleClick &&
          Vector2::Distance(pointer->data.position, pointer->meantPosition) <
              kSlip * Screen::height();
 }

@@ -19,6 +19,9 @@ struct PointerEventData {
 /// The topmost graphic that takes the pointer gets it. Enter and exit go to all objects from there
 /// up, the others to the first that has a component for them. A locked cursor points at nothing.
 struct EventSystem {
+  /// Seconds in which a second click may still belong to the first.
+  static constexpr float kDoubleClick = 0.5f;
+
   /// None when nothing is selected.
   static Ref<GameObject> CurrentSelected();
   static void SetSelected(Ref<GameObject> object);

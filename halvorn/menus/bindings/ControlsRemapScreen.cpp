@@ -9,6 +9,7 @@
 #include "engine/input/InputDataStore.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -176,8 +177,9 @@ void ControlsRemapScreen::EndListening() {
 }
 
 bool ControlsRemapScreen::IsElementAllowed(const InputMapper::Candidate& candidate) const {
-  constexpr float kDoubleClick = 0.5f;  // seconds; on the row, it doesn't choose its own button
-  if (Time::unscaledTime - listeningSince_ < kDoubleClick && Input::GetMouseButtonDown(0))
+  // The other half of a double click on the row doesn't choose its own button.
+  if (Time::unscaledTime - listeningSince_ < EventSystem::kDoubleClick &&
+      Input::GetMouseButtonDown(0))
     return false;
   if (std::ranges::count(excludedElementNames, candidate.elementName)) return false;
   return std::ranges::none_of(Bindings(), [&](const Ref<ElementMap>& binding) {
