@@ -7,9 +7,11 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/TextAsset.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/profiles/TextDataSet.h"
+#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/run/DeedSettings.h"
@@ -57,6 +59,21 @@ TEST(Assets, WhatForcesMoveIsSeenBetweenItsSteps) {
           << top->Name() << ", " << body->Name();
       ++count;
     }
+  }
+  EXPECT_GT(count, 20);
+}
+
+/// It looks for that below it, and one above it is another's.
+TEST(Assets, WhatFlashesWhenItIsHitHasSomethingToFlash) {
+  engine::World world;
+  engine::Resources::LoadEverything();
+  int count = 0;
+  for (const auto& object : engine::Resources::Loaded()) {
+    const auto* body = dynamic_cast<const DamageableBody*>(object.Get());
+    if (!body || !body->flashOnHit) continue;
+    EXPECT_TRUE(body->tintGroup || body->GetComponentInChildren<TintGroup>(true))
+        << body->transform->Root()->Name() << ", " << body->Name();
+    ++count;
   }
   EXPECT_GT(count, 20);
 }
