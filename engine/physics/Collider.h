@@ -117,6 +117,7 @@ class MeshCollider : public Collider {
   Ref<Mesh> SharedMesh() const { return mesh_; }
   /// Also after the mesh itself was changed.
   void SetSharedMesh(Ref<Mesh> mesh) { mesh_ = mesh, Changed(); }
+  bool IsConvex() const { return convex_; }
   void SetConvex(bool convex) { convex_ = convex, Changed(); }
 
   /// Works out in the background what copies of a prefab will need, so that they come into the

@@ -115,8 +115,8 @@ void BeamWeaponEffect::Burn(const RaycastHit& wall) {
       SparedByName::FromMarks(*wall.collider->gameObject))
     return;
   burned_ = wall.point;
-  FadingObjectRegistry::LeaveByShot(weapon_->hitMarkPrefab, wall.point, wall.normal,
-                                    *wall.collider);
+  const auto place = SeenSurface::At(*wall.collider, wall.point, wall.normal, transform->Forward());
+  FadingObjectRegistry::LeaveByShot(weapon_->hitMarkPrefab, place, *wall.collider);
 }
 
 void BeamWeaponEffect::Strike(const RaycastHit& hit) {

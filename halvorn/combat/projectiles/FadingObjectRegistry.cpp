@@ -40,21 +40,16 @@ Ref<GameObject> FadingObjectRegistry::Leave(Ref<GameObject> prefab, Vector3 poin
   return mark;
 }
 
-void FadingObjectRegistry::LeaveByShot(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
+void FadingObjectRegistry::LeaveByShot(Ref<GameObject> prefab, const SeenSurface& place,
                                        const Collider& wall) {
   if (!prefab) return;
-  const float size = RoomForShot(point, normal, wall);
-  if (size > 0) Leave(prefab, point, normal, wall.transform, size);
+  const float size = RoomForShot(place, wall);
+  if (size > 0) Leave(prefab, place.point, place.normal, place.on, size);
 }
 
-float FadingObjectRegistry::RoomForShot(Vector3 point, Vector3 normal, const Collider& wall) {
-  constexpr float kWidest = 0.18f;  // metres
-  constexpr int kSizes = 2;
-  return RoomFor(point, normal, kWidest, kSizes, kSolidLayers | 1 << wall.gameObject->layer);
-}
-
-float FadingObjectRegistry::RoomFor(Vector3 point, Vector3 normal, float widest, int sizes,
-                                    LayerMask walls) {
+/// `meets` tells whether there is a wall along a way.
+template <class Meets>
+static float RoomOn(Vector3 point, Vector3 normal, float widest, int sizes, const Meets& meets) {
   constexpr int kWays = 8;
   const float depth = 0.05f + 0.075f * widest;  // how even a wall must be
   const Quaternion wall = Quaternion::LookRotation(normal);
@@ -63,10 +58,28 @@ float FadingObjectRegistry::RoomFor(Vector3 point, Vector3 normal, float widest,
     const Vector3 side = wall * Quaternion::AngleAxis(way * 360.f / kWays, Vector3::Forward) *
                          Vector3::Up * (widest / static_cast<float>(sizes));
     for (int size = 1; size <= fitting; ++size)
-      if (!Physics::Raycast(point + side * size + normal * depth, -normal, 2 * depth, walls))
-        fitting = size - 1;
+      if (!meets(point + side * size + normal * depth, normal * (-2 * depth))) fitting = size - 1;
   }
   return static_cast<float>(fitting) / static_cast<float>(sizes);
+}
+
+float FadingObjectRegistry::RoomForShot(const SeenSurface& place, const Collider& wall) {
+  constexpr float kWidest = 0.18f;  // metres
+  constexpr int kSizes = 2;
+  if (!place) return 0;
+  if (SeenSurface::IsFelt(wall))
+    return RoomFor(place.point, place.normal, kWidest, kSizes,
+                   kSolidLayers | 1 << wall.gameObject->layer);
+  return RoomOn(place.point, place.normal, kWidest, kSizes, [&](Vector3 from, Vector3 way) {
+    return bool(SeenSurface::Find(*place.on->gameObject, from, way));
+  });
+}
+
+float FadingObjectRegistry::RoomFor(Vector3 point, Vector3 normal, float widest, int sizes,
+                                    LayerMask walls) {
+  return RoomOn(point, normal, widest, sizes, [&](Vector3 from, Vector3 way) {
+    return bool(Physics::Raycast(from, way, way.Magnitude(), walls));
+  });
 }
 
 void FadingObjectRegistry::Register(Ref<GameObject> object) {

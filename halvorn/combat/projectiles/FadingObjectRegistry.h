@@ -5,11 +5,8 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Layers.h"
+#include "halvorn/util/objects/SeenSurface.h"
 #include "halvorn/util/pools/PooledObject.h"
-
-namespace engine {
-class Collider;
-}
 
 namespace halvorn {
 
@@ -25,14 +22,13 @@ struct FadingObjectRegistry {
   /// Leaves one at a point of a surface, which it goes along with. No prefab leaves none.
   static Ref<GameObject> Leave(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
                                Ref<Transform> on, float size = 1);
-  /// The same of a shot.
-  static void LeaveByShot(Ref<GameObject> prefab, Vector3 point, Vector3 normal,
-                          const Collider& wall);
+  /// The same of a shot, where one sees what it has hit.
+  static void LeaveByShot(Ref<GameObject> prefab, const SeenSurface& place, const Collider& wall);
   /// How large one may be there, 0 to 1 in so many sizes, so that it hangs over no edge into the
   /// air. The widest reaches so many metres from its middle.
   static float RoomFor(Vector3 point, Vector3 normal, float widest, int sizes, LayerMask walls);
   /// The same for what a shot leaves on that wall.
-  static float RoomForShot(Vector3 point, Vector3 normal, const Collider& wall);
+  static float RoomForShot(const SeenSurface& place, const Collider& wall);
   /// It is the newest now, and fully seen. What has no renderer can't fade, and isn't taken.
   static void Register(Ref<GameObject> object);
   static void LogReport();

@@ -80,7 +80,9 @@ void HitscanBullet::Fire() {
       Physics::Raycast(transform->Position(), way, range, playerMask ? kPlayers : kAnybodys);
   const auto trail = ObjectPool::Spawn(trailPrefab, transform);
   if (!hit) transform->SetPosition(transform->Position() + way * range);
-  if (hit) LieOn(hit);
+  SeenSurface place;
+  if (hit) place = SeenSurface::At(*hit.collider, hit.point, hit.normal, way);
+  if (hit) LieOn(place ? place : SeenSurface{hit.point, hit.normal, hit.transform});
   if (trail) trail->transform->SetParent({});  // it ends by itself
   if (!hit) return Remove();
   const Ref<GameObject> target = hit.collider->gameObject;
@@ -94,9 +96,8 @@ void HitscanBullet::Fire() {
 
   const bool isSpared = std::count(hideOnLayers.begin(), hideOnLayers.end(), layer) ||
                         SparedByName::FromMarks(*target);
-  const float size = decalRenderer_ && !isSpared
-                         ? FadingObjectRegistry::RoomForShot(hit.point, hit.normal, *hit.collider)
-                         : 0;
+  const float size =
+      decalRenderer_ && !isSpared ? FadingObjectRegistry::RoomForShot(place, *hit.collider) : 0;
   if (size > 0) {
     transform->SetLocalScale(transform->LocalScale() * size);
     FadingObjectRegistry::Register(gameObject);
@@ -109,13 +110,13 @@ void HitscanBullet::Fire() {
 }
 
 /// On the surface, whatever its scale.
-void HitscanBullet::LieOn(const RaycastHit& hit) {
-  transform->SetPositionAndRotation(hit.point, Quaternion::LookRotation(hit.normal));
-  if (hit.transform->LossyScale() == Vector3::One)
+void HitscanBullet::LieOn(const SeenSurface& place) {
+  transform->SetPositionAndRotation(place.point, Quaternion::LookRotation(place.normal));
+  if (place.on->LossyScale() == Vector3::One)
     transform->SetRotation(
         transform->Rotation() *
         Quaternion::Euler(0, 0, static_cast<float>(Looks::Chance().Range(0, 360))));
-  transform->SetParent(hit.transform);
+  transform->SetParent(place.on);
 }
 
 void HitscanBullet::ShowImpact() {

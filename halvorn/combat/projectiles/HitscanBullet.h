@@ -12,7 +12,6 @@ namespace engine {
 class AudioClip;
 class AudioSource;
 class Renderer;
-struct RaycastHit;
 }  // namespace engine
 
 namespace halvorn {
@@ -56,7 +55,7 @@ class HitscanBullet : public Behaviour,
 
  private:
   void SetOwnerTransform(Ref<Transform> shooter) { SetOwner(shooter); }
-  void LieOn(const RaycastHit& hit);
+  void LieOn(const SeenSurface& place);
   void ShowImpact();
   void Hurt(GameObject& target) const;
   void RemoveWhenQuiet();

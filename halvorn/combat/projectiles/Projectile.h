@@ -21,6 +21,7 @@ class PidRotationDriver;
 class StunnableBody;
 class WeaponController;
 class WeaponItem;
+struct SeenSurface;
 
 /// For components on a projectile that do something when its flight ends.
 struct ProjectileExpiryListener {
@@ -176,6 +177,7 @@ class Projectile : public Behaviour, public PoolHooks {
   enum class Struck { Unmeant, Thing, Body, HurtBody, Immune };
   After Hit(const Touch& touch);
   Grip FindGrip(const Touch& touch) const;
+  SeenSurface SeenAt(const Touch& touch) const;
   void Stick(const Touch& touch);
   Struck Strike(const Touch& touch);
   Struck Hurt(const Touch& touch);

@@ -27,6 +27,7 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/objects/SeenSurface.h"
 #include "halvorn/world/movers/TransformFollower.h"
 
 namespace halvorn {
@@ -245,6 +246,10 @@ Projectile::Grip Projectile::FindGrip(const Touch& touch) const {
   return body->health > Damage() ? Grip::Riding : Grip::None;
 }
 
+SeenSurface Projectile::SeenAt(const Touch& touch) const {
+  return SeenSurface::At(touch.collider, touch.point, touch.normal, flight_.lastVelocity);
+}
+
 void Projectile::Stick(const Touch& touch) {
   flight_.isStuck = true;
   flight_.spins = false;
@@ -252,10 +257,13 @@ void Projectile::Stick(const Touch& touch) {
   if (body_) body_->SetConstraints(Rigidbody::kFreezeAll);
   SetSolid(false);
   transform->SetLocalScale(flight_.scale);
+  const SeenSurface seen = SeenAt(touch);
+  if (seen) transform->SetPosition(transform->Position() + seen.point - touch.point);
+  const Ref<Transform> part = seen ? seen.on : touch.object.transform;
   if (const auto link = GetComponent<StickToTarget>())
-    link->Attach(&touch.object);
+    link->Attach(part->gameObject);
   else
-    transform->SetParent(touch.object.transform);
+    transform->SetParent(part);
   if (!stuckVisual_ && weapon_->stuckVisualPrefab)
     stuckVisual_ = Instantiate(weapon_->stuckVisualPrefab, Ref(transform));
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(true);
@@ -329,8 +337,7 @@ void Projectile::LeaveMark(const Touch& touch) const {
   if (GameSettings::Instance()->decalsOff || touch.object.layer == Layer::Player ||
       SparedByName::FromMarks(touch.object))
     return;
-  FadingObjectRegistry::LeaveByShot(weapon_->hitMarkPrefab, touch.point, touch.normal,
-                                    touch.collider);
+  FadingObjectRegistry::LeaveByShot(weapon_->hitMarkPrefab, SeenAt(touch), touch.collider);
 }
 
 void Projectile::ShowHit(bool hurtsBody) {

@@ -3,6 +3,7 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
@@ -751,7 +752,8 @@ TEST_F(WayToFire, LeavesNoMarkThatHangsOverAnEdge) {
   const auto wall = Box({0, 2, 10}, {2, 4, 1});
   const auto prefab = Resources::Load<GameObject>("weapons/mark");
   for (const auto& [aside, size] : {std::pair{0.f, 1.f}, {0.87f, 0.5f}, {0.97f, 0.f}}) {
-    FadingObjectRegistry::LeaveByShot(prefab, {aside, 2, 9.5f}, Vector3::Back, *wall);
+    FadingObjectRegistry::LeaveByShot(prefab, {{aside, 2, 9.5f}, Vector3::Back, wall->transform},
+                                      *wall);
     const auto marks = wall->transform->Children();
     ASSERT_EQ(marks.size(), size > 0 ? 1 : 0) << aside;
     if (size == 0) continue;
@@ -763,6 +765,33 @@ TEST_F(WayToFire, LeavesNoMarkThatHangsOverAnEdge) {
   Fire(0.02f);
   world.Step();
   for (const auto& mark : wall->GetComponentsInChildren<Renderer>()) EXPECT_FALSE(mark->enabled());
+}
+
+/// What is felt as a ball may look like a box, whose face lies half a metre behind that.
+TEST_F(WayToFire, LeavesItsTracesOnWhatOneSees) {
+  const auto ball = world.Create<SphereCollider>({0, 2, 10});
+  ball->gameObject->layer = Layer::Solid;
+  ball->SetRadius(1);
+  const auto box = world.Create<MeshRenderer>({0, 2, 10});
+  box->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  box->transform->SetParent(ball->transform);
+  for (const char* weapon : {"weapons/finch", "weapons/stork", "weapons/falcon"}) {
+    Take(weapon);
+    Aim({0, 2, 10});
+    Fire(0.02f);
+    world.Run(0.5f);
+    const auto shot = Object::FindObjectOfType<Projectile>();
+    const bool isBundle = weapon == std::string_view("weapons/stork");
+    ASSERT_EQ(box->transform->Children().size(), isBundle ? 0 : 1) << weapon;
+    const auto trace = isBundle ? shot->transform : Ref(box->transform->Children()[0]);
+    EXPECT_NEAR(trace->Position().z, 9.5f, 0.2f) << weapon;
+    Object::DestroyImmediate(trace->gameObject);
+  }
+  Take("weapons/finch");
+  Aim({0.7f, 2, 10});
+  Fire(0.02f);
+  world.Run(0.5f);
+  EXPECT_TRUE(box->transform->Children().empty()) << "he has fired past it";
 }
 
 TEST_F(WayToFire, LeavesOnlySoManyMarks) {
