@@ -23,7 +23,8 @@ static bool IsDead() {
 void AlertMaterialSwap::Awake() {
   renderer_ = GetComponent<Renderer>();
   if (renderer_) normalMaterials_ = renderer_->sharedMaterials();
-  LevelAlertManager::IndicatorChanged.AddListener(Bind<&AlertMaterialSwap::ShowState>(this));
+  LevelAlertManager::IndicatorChanged.AddListener(Bind<&AlertMaterialSwap::ShowState>(this),
+                                                  {.alwaysActive = true});
 }
 
 void AlertMaterialSwap::ShowState() {

@@ -28,6 +28,7 @@ class AlertMaterialSwap : public Behaviour {
 
  protected:
   void Awake() override;
+  void Start() override { ShowState(); }
   void OnTriggerEnter(Collider& other) override;
 
  private:

@@ -24,7 +24,8 @@ void ColliderMaterialSetup::Start() {
   const auto look = parent ? parent->Find("Look") : nullptr;
   if (look) renderer_ = look->GetComponent<Renderer>();
   if (renderer_) savedMaterial_ = renderer_->sharedMaterial();
-  LevelAlertManager::IndicatorChanged.AddListener(Bind<&ColliderMaterialSetup::RefreshLook>(this));
+  LevelAlertManager::IndicatorChanged.AddListener(Bind<&ColliderMaterialSetup::RefreshLook>(this),
+                                                  {.alwaysActive = true});
   RefreshLook();
 }
 

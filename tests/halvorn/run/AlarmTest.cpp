@@ -3,6 +3,7 @@
 
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/Light.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -242,6 +243,22 @@ TEST_F(Alarm, IsNotRaisedOnWhoIsOutOfReach) {
   alerts->cooldownEndTime = 0;
   EXPECT_FALSE(Raise());
   EXPECT_TRUE(alerts->IsSuppressed());
+}
+
+TEST_F(Alarm, ShowsSpringsAndBeltsDeadWhileAHoodStandsAlsoWhereTheySleptMeanwhile) {
+  for (const char* name : {"devices/spring", "devices/belt"}) {
+    const auto thing = world.Spawn(name);
+    world.Step();
+    const auto look = thing->GetComponentInChildren<Renderer>();
+    const Ref<Material> own = look->sharedMaterial();
+    for (const bool isBlind : {true, false}) {
+      thing->SetActive(false);
+      alerts->hasKindEightItems = isBlind;
+      LevelAlertManager::IndicatorChanged.Raise();
+      thing->SetActive(true);
+      EXPECT_EQ(look->sharedMaterial() != own, isBlind) << name;
+    }
+  }
 }
 
 }  // namespace
