@@ -110,7 +110,11 @@ void HomingPhysicsObject::Chase(Vector3 way) {
   heading_ = Vector3::RotateTowards(heading_, way, turn * Mathf::kDeg2Rad, turn);
   heading_.Normalize();
   const float gain = accelerationTime > 0 ? Time::fixedDeltaTime / accelerationTime : 1;
-  speed_ = std::min(speed_ + gain * maxSpeed, maxSpeed);
+  // Once it has missed him only its drag acts until it faces him again; else it would fly round
+  // whoever stands still for ever.
+  constexpr float kAside = 0.6f, kTowards = 0.9f;  // cosines
+  const float along = Mathf::InverseLerp(kAside, kTowards, Vector3::Dot(heading_, way));
+  speed_ = std::min(speed_ + gain * maxSpeed, maxSpeed * along);
   Push();
   if (!body_ || heading_ == Vector3::Zero) return;
   body_->MoveRotation(Quaternion::Slerp(transform->Rotation(), Quaternion::LookRotation(heading_),

@@ -58,6 +58,18 @@ TEST_F(Mine, FollowsThePlayerAndBurstsBesideHim) {
   EXPECT_TRUE(IsHurt());
 }
 
+/// It used to fly round him for ever.
+TEST_F(Mine, TurnsBackToWhoHasSteppedAside) {
+  const auto mine = Lay("enemies/burr/stray", {0, 2, 16});
+  Until([&] { return mine->transform->Position().z < 5; });
+  Hold("MoveX", 0.6f);
+  world.Run(0.5f);
+  EXPECT_FALSE(IsHurt());
+  world.Run(5);
+  EXPECT_FALSE(mine);
+  EXPECT_TRUE(IsHurt());
+}
+
 TEST_F(Mine, FollowsNobodyOutOfTheLevel) {
   const auto hall = world.Create<Room>({0, 10, 0});
   const auto volume = hall->gameObject->AddComponent<BoxCollider>();
