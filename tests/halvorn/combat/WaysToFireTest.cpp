@@ -593,6 +593,16 @@ TEST_F(WayToFire, PullsAlongAThreadAsLongAsItIsHeld) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
+/// It knocked a crate away by 17 m, and him after it.
+TEST_F(WayToFire, PullsHimToSomethingLight) {
+  Take("weapons/spider");
+  const auto crate = Crate({0, 0.6f, 12});
+  Aim(crate->Position());
+  Fire(0.8f);
+  EXPECT_NEAR(crate->Position().z, 12, 1);
+  EXPECT_GT(Position().z, 8);
+}
+
 TEST_F(WayToFire, PecksOnUntilItIsFetched) {
   const auto hand = Take("weapons/oxpecker");
   const auto victim = Target({0, 1.5f, 8}, 30);
