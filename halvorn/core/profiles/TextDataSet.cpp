@@ -194,6 +194,7 @@ class Reader {
         value = parsed;
       }
     });
+    if (value.index() == 0) Error(Text(field.name, " can't be changed by a text"));
     return value;
   }
 

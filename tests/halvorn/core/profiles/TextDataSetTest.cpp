@@ -55,7 +55,7 @@ TEST_F(TextDataSetTest, ReadsEveryKindOfValue) {
   EXPECT_TRUE(
       Read("\r\n  /* a comment\n over lines */ type Kite // its class\n"
            "lift 1,000.5\r\ntails +7\n tails 8\nflies TRUE\nmotto  go   /* now */ higher  \n"
-           "size 1e1 .5//\nwind 4 -5 6\ntint 0 0 0 1\ncolours 1 2 3"));
+           "size 1e1 .5//\nwind 4 -5 6\ntint 0 0 0 1"));
   const auto kite = world.Create<Kite>();
   EXPECT_TRUE(set.Apply(kite));
   EXPECT_EQ(kite->lift, 1000.5f);
@@ -79,7 +79,7 @@ TEST_F(TextDataSetTest, ReportsWrongLinesAndGoesOn) {
       {"lift 1 2", "lift takes 1 value"},       {"tails 1.5", "tails can't be 1.5"},
       {"flies maybe", "flies can't be maybe"},  {"wind 1 2", "wind takes 3 values"},
       {"wind 1 x 2", "wind can't be 1 x 2"},    {"weight 3", "Kite has no field weight"},
-      {"pull 3", "Kite.pull is now Kite.lift"},
+      {"pull 3", "Kite.pull is now Kite.lift"}, {"colours 1", "colours can't be changed by a text"},
   };
   for (const auto& it : kCases) {
     log.Clear();
