@@ -117,6 +117,7 @@ Ref<GameObject> VertexColourMeshBaker::Bake(bool disableSources) {
   const auto merged = Show("Merged colours", parts.parts);
   merged->SetMaterial(Resources::Load<Material>("paint"));
   merged->gameObject->layer = layer;
+  merged->gameObject->isStatic = true;
   merged->shadowCastingMode = casts;
   return result_ = merged->gameObject;
 }

@@ -138,6 +138,7 @@ TEST(VertexColourMeshBaker, KeepsColours) {
   baker.AddRenderer(cube);
   const auto merged = baker.Bake(true);
   EXPECT_EQ(merged->GetComponent<MeshRenderer>()->sharedMesh()->colors[0], Color32(255, 0, 0));
+  EXPECT_TRUE(merged->isStatic) << "or cloth looks plainer than the walls beside it";
   EXPECT_FALSE(cube->enabled());
   baker.Clear();
   world.Step();
