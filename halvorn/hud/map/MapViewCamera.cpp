@@ -113,17 +113,13 @@ void MapViewCamera::StopDrawing() {
 void MapViewCamera::OpenView() {
   dragging_ = false;
   place_ = PlayerCharacter::Instance()->transform->Position();
+  level_ = {place_, Vector3::Zero};
   const auto level = LevelManager::Instance();
   if (!level || level->levelRooms.empty()) return;
-  Vector3 least = place_, most = place_;
-  for (const Room& room : Alive(level->levelRooms)) {
-    least = Vector3::Min(least, room.cachedBounds.Min());
-    most = Vector3::Max(most, room.cachedBounds.Max());
-  }
-  const Vector3 middle = (least + most) / 2;
-  place_ = {middle.x, place_.y, middle.z};
+  for (const Room& room : Alive(level->levelRooms)) level_.Encapsulate(room.cachedBounds);
+  place_ = {level_.center.x, place_.y, level_.center.z};
   constexpr float kRim = 1.1f;  // times as far, or it would cut the signs of who stands there
-  const float reach = Vector2(most.x - least.x, most.z - least.z).Magnitude() / 2;
+  const float reach = Vector2(level_.extents.x, level_.extents.z).Magnitude();
   zoom = Mathf::Clamp(reach * kRim, minZoom, maxZoom);
 }
 
@@ -138,6 +134,8 @@ void MapViewCamera::Move() {
   SetMoving(way.Magnitude() * panSpeed * zoom / 60 >
             TextStyleSettings::Instance()->mapSoundThreshold);
   if (InputManager::IsUsingKeyboardMouse()) Drag();
+  place_.x = Mathf::Clamp(place_.x, level_.Min().x, level_.Max().x);
+  place_.z = Mathf::Clamp(place_.z, level_.Min().z, level_.Max().z);
 }
 
 /// What one has taken hold of stays under the pointer.

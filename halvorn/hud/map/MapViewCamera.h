@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/Shapes.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
 
@@ -60,7 +61,8 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   void StopDrawing();
 
   Ref<GameObject> rooms_;  ///< all plates, while it draws
-  Vector3 place_;          ///< what the overview looks down on
+  Bounds level_;           ///< with the player; the overview stays over it
+  Vector3 place_;          ///< what that looks down on
   Ref<MapIconView> picked_;
   Vector2 lastMouse_;
   bool wasOpen_ = false, dragging_ = false, moving_ = false;

@@ -1,5 +1,8 @@
+#include "engine/graphics/Camera.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/map/MapViewCamera.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/OverviewEntries.h"
@@ -70,6 +73,18 @@ TEST_F(Overview, StaysWhereThePointerIsWhileHeRunsOn) {
   world.Run(0.3f);
   EXPECT_EQ(Chosen(), icon);
   InputEvents::Release(KeyCode::W);
+}
+
+TEST_F(Overview, KeepsItsMapOverTheLevel) {
+  Tap(KeyCode::Tab);
+  world.Create<Room>({30, 0, 60})->moduleVolume.size = ModuleSize::Huge;
+  Tap(KeyCode::Tab);
+  const auto eye = MapViewCamera::Instance()->levelCamera->transform;
+  EXPECT_NEAR(eye->Position().x, 30, 0.1f);
+  Hold("MapX", 9);
+  EXPECT_NEAR(eye->Position().x, 94, 0.1f);
+  Hold("MapY", 9);
+  EXPECT_NEAR(eye->Position().z, 124, 0.1f);
 }
 
 TEST_F(Overview, CanBeReadHoweverManyMachinesThereAre) {
