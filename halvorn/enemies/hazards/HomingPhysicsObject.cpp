@@ -2,8 +2,10 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/effects/tints/TintGroup.h"
@@ -64,7 +66,7 @@ void HomingPhysicsObject::FixedUpdate() {
   if (const auto back = WayBack()) return Chase(*back);
   const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
   const float distance = way.Magnitude();
-  const bool notices = distance < activationRadius && !IsPlayerHidden();
+  const bool notices = distance < activationRadius && !IsPlayerHidden() && !HasLost(way);
   if (active_ && !notices) return CalmDown();
   if (active_) {
     if (!homing) return;
@@ -92,6 +94,18 @@ void HomingPhysicsObject::CalmDown() {
   StopEffects();
   SoundEventManager::PostEvent(calmSound, gameObject);
   StartCoroutine(EaseTo(1, kEase));
+}
+
+/// It has pushed against a wall or a floor for a while; he may be quite safe behind that. It waits
+/// until he comes out.
+bool HomingPhysicsObject::HasLost(Vector3 way) {
+  constexpr float kPatience = 4;  // seconds
+  if (!homing) return false;
+  if (!Physics::Raycast(transform->Position(), way, way.Magnitude(), kSolidLayers))
+    blindTime_ = 0;
+  else if (active_)
+    blindTime_ += Time::fixedDeltaTime;
+  return blindTime_ > kPatience;
 }
 
 // ---- Its flight --------------------------------------------------------------------------------

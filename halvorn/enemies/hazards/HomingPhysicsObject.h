@@ -54,6 +54,7 @@ class HomingPhysicsObject : public StunPart {
  private:
   void Wake(Vector3 way);
   void CalmDown();
+  bool HasLost(Vector3 way);
   void Chase(Vector3 way);
   std::optional<Vector3> WayBack();
   void Push();
@@ -64,7 +65,8 @@ class HomingPhysicsObject : public StunPart {
   Routine EaseTo(float calm, float seconds);
 
   bool active_ = false;
-  float speed_ = 0;  ///< 0 to maxSpeed
+  float speed_ = 0;      ///< 0 to maxSpeed
+  float blindTime_ = 0;  ///< seconds that it has been after him without seeing him
   Vector3 heading_;
   std::optional<Vector3> lastInside_;  ///< none where there are no rooms
   Ref<Rigidbody> body_;

@@ -70,6 +70,19 @@ TEST_F(Mine, TurnsBackToWhoHasSteppedAside) {
   EXPECT_TRUE(IsHurt());
 }
 
+/// It blinked on for ever under the floor that he stood on.
+TEST_F(Mine, WaitsForWhomItDoesNotReachUntilItSeesHim) {
+  const auto wall = Box({0, 5, 8}, {80, 12, 1});
+  const auto mine = Lay("enemies/burr/stray", {0, 2, 14});
+  world.Run(2);
+  EXPECT_TRUE(mine->IsActive());
+  world.Run(4);
+  EXPECT_FALSE(mine->IsActive());
+  Object::Destroy(wall->gameObject);
+  world.Run(4);
+  EXPECT_TRUE(IsHurt());
+}
+
 TEST_F(Mine, FollowsNobodyOutOfTheLevel) {
   const auto hall = world.Create<Room>({0, 10, 0});
   const auto volume = hall->gameObject->AddComponent<BoxCollider>();
