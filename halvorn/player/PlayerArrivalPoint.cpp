@@ -10,9 +10,11 @@
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/zones/PlayerStateZone.h"
 
@@ -24,6 +26,10 @@ DESCRIBE(RandomDeviceTeleporter, FIELDS(arrivalSound))
 static void TakePlayerTo(Vector3 place) {
   SoundEventManager::PostEvent("Arrival");
   const auto player = PlayerCharacter::Instance();
+  // He runs on; but whoever leaves in the middle of a fall lands no harder for it.
+  const Vector3 legs = SpatialMath::Flatten(player->hub->MotorThrottle.Get());
+  player->motor->Stop();
+  player->hub->MotorThrottle.Set(legs);
   player->MoveToPosition(place);
   const auto level = LevelManager::Instance();
   if (!player->runMode || !level || level->levelRooms.empty()) return;

@@ -17,6 +17,17 @@ TEST_F(Arrival, TakesThePlayerThereOnce) {
   EXPECT_FALSE(point);
 }
 
+TEST_F(Arrival, LetsHimRunOnButEndsHisFall) {
+  player->motor->SetPosition({0, 80, 0});
+  InputEvents::SetAction("MoveY");
+  while (Position().y > 20) world.Step();
+  ASSERT_LT(player->motor->Velocity().y, -30);
+  world.Create<PlayerArrivalPoint>({0, 1, 50});
+  world.Step(), world.Step();
+  EXPECT_NEAR(player->motor->Velocity().y, 0, 2);
+  EXPECT_GT(player->motor->Velocity().z, 5);
+}
+
 /// What he has thrown into a hall can be set off from outside, and the other way round.
 TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
   const auto hall = world.Create<Room>({0, 0, 50});
