@@ -115,6 +115,21 @@ TEST_F(Serpent, FliesSmoothlyWithItsThread) {
   EXPECT_LT(still, 5);
 }
 
+/// Which way is up for a joint may change from step to step there.
+TEST_F(Serpent, TurnsItsJointsSteadilyWhereTheThreadIsSteep) {
+  const auto upper = serpent->allSegments[3], lower = upper->next;
+  float fastest = 0;  // degrees a step
+  for (int step = 0; step < 60; ++step) {
+    const float aside = step % 2 ? 0.05f : -0.05f;
+    lower->transform->SetPosition(upper->transform->Position() + Vector3(aside, -4, 0));
+    const Quaternion before = lower->transform->Rotation();
+    upper->StepChain();
+    if (step > 30)
+      fastest = std::max(fastest, Quaternion::Angle(before, lower->transform->Rotation()));
+  }
+  EXPECT_LT(fastest, 3);
+}
+
 /// Its joints hang on nothing but itself.
 TEST_F(Serpent, SleepsAndLeavesWithAllItsJoints) {
   ASSERT_TRUE(WakeUp());

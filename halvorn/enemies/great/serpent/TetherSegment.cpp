@@ -324,14 +324,18 @@ void TetherSegment::Step() {
   state == TetherSegmentState::Pull ? DragOverGround(way) : Drag(way);
 }
 
-/// The other one looks at this one.
+/// The other one looks at this one. Its back turns up again slowly, and not while the thread is
+/// steep: there "up" may be the other way round in the next step.
 void TetherSegment::Lead(Vector3 way) {
-  constexpr float kShare = 0.3f;  // of the turn, each step
+  constexpr float kShare = 0.3f, kUpright = 0.06f;  // of the turn, each step
   if (way.SqrMagnitude() < 0.01f) return;
   Rigidbody& other = *ConnectedBody();
   other.SetAngularVelocity({});
-  other.SetRotation(
-      Quaternion::Slerp(other.Rotation(), Quaternion::LookRotation(way), EachStep(kShare)));
+  const Quaternion now = other.Rotation();
+  const Quaternion there = Quaternion::FromToRotation(now * Vector3::Forward, way) * now;
+  const float level = SpatialMath::Flatten(way).SqrMagnitude() / way.SqrMagnitude();
+  other.SetRotation(Quaternion::Slerp(Quaternion::Slerp(now, there, EachStep(kShare)),
+                                      Quaternion::LookRotation(way), EachStep(kUpright * level)));
 }
 
 /// In the air it never folds back on itself.
@@ -357,14 +361,15 @@ void TetherSegment::Drag(Vector3 way) {
 /// back.
 void TetherSegment::DragOverGround(Vector3 way) {
   constexpr float kTaut = 0.9f, kCloseUp = 15;  // of its length; metres a second for each metre
+  constexpr float kPlumb = 0.5f;  // metres aside; nearer than that it would tremble to and fro
   Weigh(pullGravity);
   const float excess = way.Magnitude() - kTaut * restLength_;
   if (excess <= 0) return;
   const float speed = body->Velocity().Magnitude() + excess * kCloseUp;
   Rigidbody& other = *ConnectedBody();
   const Vector3 velocity = other.Velocity();
-  const Vector3 dragged = Vector3::Lerp(velocity, SpatialMath::Flatten(way).Normalized() * speed,
-                                        EachStep(followFraction));
+  const Vector3 aside = Vector3::ClampMagnitude(SpatialMath::Flatten(way) / kPlumb, 1);
+  const Vector3 dragged = Vector3::Lerp(velocity, aside * speed, EachStep(followFraction));
   other.SetVelocity({dragged.x, velocity.y, dragged.z});
 }
 
