@@ -8,7 +8,6 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
-#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
@@ -118,21 +117,14 @@ std::string RunStatsScreen::DescribeNextRun() {
   return {};
 }
 
-/// What is said over the fallen is heard out, unless that waits for something he can't do any more.
-bool RunStatsScreen::HasLastWords() const {
-  constexpr float kLongest = 8;  // seconds
-  const auto captions = OverlayCaptionPanel::Instance();
-  return captions && captions->IsOverlayActive() && Time::time < openTime_ + kLongest;
-}
-
 void RunStatsScreen::Update() {
-  const bool isPressed = InputManager::GetButtonDown(InputActionId::GoOn) ||
-                         InputManager::GetButtonDown(InputActionId::Back);
-  if (openTime_ != 0 && Time::time > openTime_ && (isPressed || !HasLastWords())) {
+  if (openTime_ != 0 && Time::time > openTime_) {
     openTime_ = 0;
-    return Open();
+    return Open();  // what is said over him goes on above it
   }
   if (!IsCurrent()) return;
+  const bool isPressed = InputManager::GetButtonDown(InputActionId::GoOn) ||
+                         InputManager::GetButtonDown(InputActionId::Back);
   if (isPaging_) {
     isSkipping_ |= isPressed;
     if (group->Alpha() == 1) RevealPages();

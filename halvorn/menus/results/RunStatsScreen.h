@@ -56,7 +56,6 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   void Fill();
   void ShowFloors(const RunRecord& run);
   static std::string DescribeNextRun();
-  bool HasLastWords() const;
   void RevealPages();
   void ShowAllPages();
 

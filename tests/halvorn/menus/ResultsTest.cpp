@@ -11,6 +11,8 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/results/TimedPopupPanel.h"
@@ -79,11 +81,15 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   RunRecord& run = world.Create<SaveManager>()->profile.currentRun;
   run.floor = 3;
   run.statistics.AddAmount({.instigator = world.Spawn("enemies/gunner/gunner")->transform});
+  const auto told = OverlayCaptionPanel::Instance();
+  told->ShowOverlay(Resources::Load<CaptionSequence>("captions/death-hold"), false, false);
   page->ShowForDuration();
   world.Run(1.3f);
   EXPECT_FALSE(page->IsShown());
   world.Run(0.3f);
   EXPECT_TRUE(page->IsShown());
+  world.Run(0.5f);
+  EXPECT_TRUE(told->CurrentLine()) << "is heard out above the page";
   EXPECT_EQ(Time::timeScale, 0);
   EXPECT_EQ(page->endText->text, "Gunner ended it on floor 3");
   EXPECT_EQ(page->wayOn->text, "Again");
