@@ -15,11 +15,18 @@
 
 namespace halvorn {
 
-DESCRIBE(DisplayFitter, FIELDS(hands, captions, notices, opponent, found))
+DESCRIBE(DisplayFitter, FIELDS(hands, body, captions, notices, opponent, found))
 
 constexpr float kEdge = 48;  // canvas units
 
-void DisplayFitter::Start() { LateUpdate(); }
+/// Weapons grow with the picture, and texts with what the player has chosen: 1 where both are as
+/// the display is meant, less where it is larger.
+static float PartOf(Vector2 room) { return std::min(room.x / 1920, room.y / 1080); }
+
+void DisplayFitter::Start() {
+  bodyPlace_ = body->AnchoredPosition();
+  LateUpdate();
+}
 
 static bool IsAtBoard() {
   const auto board = RunResultsPresenter::Instance();
@@ -33,6 +40,7 @@ void DisplayFitter::LateUpdate() {
   room_ = room;
   isAtBoard_ = isAtBoard;
   if (!isSame) Fit();
+  FitBody();
   for (const RectTransform& hand : Alive(hands)) FoldPanels(hand);
 
   constexpr float kPace = 700, kFade = 5;  // a second
@@ -49,17 +57,19 @@ void DisplayFitter::LateUpdate() {
 }
 
 void DisplayFitter::Fit() {
-  // Weapons grow with the picture, and texts with what the player has chosen: between the hands
-  // there is as much room as in the picture that all lengths are meant for, or less.
-  constexpr float kWhole = 1920, kHigh = 1080, kBetweenHands = 480, kReadable = 400;
-  const float part = std::min(room_.x / kWhole, room_.y / kHigh);
+  constexpr float kBetweenHands = 480, kReadable = 400;
   constexpr float kCaption = 900, kBeside = 600;  // over a page, and what stands beside it there
   const float wide = std::min(kCaption, room_.x - kBeside);
   for (std::size_t i = 0; i < captions.size(); ++i) {
     const bool isNarrow = i == 0 && !isAtBoard_;  // there, four lines would lie on the board's keys
     captions[i]->SetSize(Axis::Horizontal,
-                         isNarrow ? std::max(kBetweenHands * part, kReadable) : wide);
+                         isNarrow ? std::max(kBetweenHands * PartOf(room_), kReadable) : wide);
   }
+  // Over a page there is only the strip above its disc, which grows less than the display does.
+  constexpr float kStrip = 0.124f, kHeight = 96, kUsual = 28;
+  if (!captions.empty())
+    captions.back()->SetAnchoredPosition({captions.back()->AnchoredPosition().x,
+                                          -std::clamp(room_.y * kStrip - kHeight, 0.f, kUsual)});
   if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
   constexpr float kClocks = 160;
   notices->SetSize(Axis::Horizontal, room_.x - 2 * kClocks);
@@ -71,6 +81,16 @@ void DisplayFitter::Fit() {
   constexpr float kAbove = 244, kEntry = 58, kUpper = 0.42f;
   if (const auto status = LevelStatusHud::Instance())
     status->maxNamedEntries = std::max(static_cast<int>((room_.y * kUpper - kAbove) / kEntry), 1);
+}
+
+void DisplayFitter::FitBody() {
+  constexpr float kPace = 2;  // a second
+  const float whole = isAtBoard_ ? std::min(PartOf(room_), 1.f) : 1;
+  const float now = body->LocalScale().x;
+  const float next = Mathf::MoveTowards(now, whole, kPace * Time::unscaledDeltaTime);
+  if (next == now) return;
+  body->SetLocalScale(Vector3::One * next);
+  body->SetAnchoredPosition(bodyPlace_ * next);
 }
 
 /// A plate tells its name and its words while they are of use, and where it has the corner for

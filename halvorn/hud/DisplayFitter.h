@@ -17,7 +17,8 @@ namespace halvorn {
 /// his screen is. It hangs on their canvas.
 class DisplayFitter : public Behaviour {
  public:
-  std::vector<Ref<RectTransform>> hands;     ///< hold the weapons' panels, which fold
+  std::vector<Ref<RectTransform>> hands;  ///< hold the weapons' panels, which fold
+  Ref<RectTransform> body;  ///< how he is; no larger than usual beside the board's keys
   std::vector<Ref<RectTransform>> captions;  ///< in a fight, between what they hold; then others
   Ref<RectTransform> notices;                ///< above those
   Ref<RectTransform> opponent;               ///< above, between the lists
@@ -30,9 +31,11 @@ class DisplayFitter : public Behaviour {
  private:
   void Fit();
   static void FoldPanels(const RectTransform& hand);
+  void FitBody();
   void KeepBelowCrosshair() const;
   float NoticePlace() const;
 
+  Vector2 bodyPlace_;       ///< in play
   Vector2 room_;            ///< canvas units of the whole display
   bool isAtBoard_ = false;  ///< there are no hands, and the board has its keys
 
