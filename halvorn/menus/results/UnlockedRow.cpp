@@ -7,7 +7,6 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
-#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
@@ -37,7 +36,14 @@ void UnlockedRow::Show(const std::string& machine) {
 }
 
 /// Names are those of birds and beasts, and say nothing to whoever hasn't met them.
-static std::string InSmall(std::string_view kind) { return Text("  <size=65%>", kind, "</size>"); }
+static std::string InSmall(std::string_view kind) {
+  return Text("<size=65%>, ", Localizer::Translate(kind), "</size>");
+}
+
+static std::string_view DescribeKind(const ContentDefinition& item) {
+  const std::string_view kind = ItemInfoPanel::KindOfItem(item);
+  return kind == "Weapon" ? "a weapon" : kind == "Gadget" ? "a gadget" : "something to carry";
+}
 
 void UnlockedRow::Write() {
   HierarchyUtility::DestroyChildren(*entryParent);
@@ -51,16 +57,13 @@ void UnlockedRow::Write() {
     if (isNew(item->requiredDiscovery)) {
       const auto entry = AddEntry();
       entry->SetIcon(item);
-      if (entry->label)
-        entry->label->text +=
-            InSmall(Localizer::Translate(ItemInfoPanel::KindOfItem(*item), kHudTexts));
+      if (entry->label) entry->label->text += InSmall(DescribeKind(*item));
     }
   for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll()) {
     if (!isNew(kit->unlockKey)) continue;
     const auto entry = AddEntry();
     entry->icon->sprite = kit->icon;
-    if (entry->label)
-      entry->label->text = kit->DisplayName() + InSmall(Localizer::Translate("Kit"));
+    if (entry->label) entry->label->text = kit->DisplayName() + InSmall("a kit");
   }
   const int count = entryParent->ChildCount();
   if (header) header->SetActive(count > 0);
