@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Application.h"
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -50,9 +51,9 @@ DESCRIBE(HudManager,
                 timedEffectHost, itemInfoPanel, pauseInfoGrid, levelTimeText, gadgetPanel,
                 itemSlotPanels),
          FIELDS(canvasScaler, mainGroup, pauseGroup, captionGroup, panelAGroup, sidePanelGroup,
-                consoleToggledGroup, hudPageRoot, pausePageRoot, blockingPage, aspectScaled,
-                shadowRoots, keyboardLayout, joystickLayout, weaponPanelPrefab, leftPanelParent,
-                rightPanelParent),
+                awayGroup, consoleToggledGroup, hudPageRoot, pausePageRoot, blockingPage,
+                aspectScaled, shadowRoots, keyboardLayout, joystickLayout, weaponPanelPrefab,
+                leftPanelParent, rightPanelParent),
          FIELDS(noticePrefab, noticeParent, promptPrefabA, promptPrefabB, holdPromptPrefab,
                 iconRowPrefab, iconRowParent, iconSprites, gadgetIconPrefab, gadgetIconParent,
                 movesGroup, energyGroup, jumpGroup, energyBar, energyBarWidth, energyBarUsesScale,
@@ -155,6 +156,7 @@ void HudManager::ShowPlayerName() {
 
 void HudManager::Update() {
   if (CheatCommands::hudHidden) mainGroup->SetAlpha(0);
+  if (awayGroup) awayGroup->SetAlpha(!Application::isFocused && MenuPage::IsAtRoot());
   UpdateAspect();
   UpdateCounter();
   HandleInput();

@@ -137,6 +137,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
 
   Ref<CanvasScaler> canvasScaler;
   Ref<CanvasGroup> mainGroup, pauseGroup, captionGroup, panelAGroup, sidePanelGroup;
+  Ref<CanvasGroup> awayGroup;            ///< seen while play waits for his way back to the window
   Ref<CanvasGroup> consoleToggledGroup;  ///< hidden by a switch of the console
   Ref<GameObject> hudPageRoot, pausePageRoot;
   Ref<MenuPage> blockingPage;                ///< the HUD does nothing while it is open
