@@ -27,6 +27,7 @@ struct Pointer {
 
   // The last press on something that takes clicks, which may be gone since.
   Ref<GameObject> meant;
+  std::string meantSeries;
   Vector2 meantPosition;
   float meantTime = -1;  ///< unscaled
 };
@@ -76,11 +77,19 @@ void MoveTo(Ref<GameObject> next) {
     if (std::ranges::find(left, object) == left.end()) SEND(object, OnPointerEnter);
 }
 
+/// Empty for none.
+std::string SeriesOf(Ref<GameObject> object) {
+  const Ref<Selectable> selectable = object ? object->GetComponent<Selectable>() : nullptr;
+  return selectable ? selectable->series : "";
+}
+
 /// The other half of a double click isn't for what the first half has brought there.
 bool IsMeantForAnother(Ref<GameObject> under) {
   constexpr float kSlip = 0.01f;  // of the screen, as a hand that clicks twice does
-  return Input::GetMouseButtonDown(0) &&
-         pointer->meant != HandlerOf(under, MessageIndex::OnPointerClick) &&
+  if (!Input::GetMouseButtonDown(0)) return false;
+  const Ref<GameObject> clicked = HandlerOf(under, MessageIndex::OnPointerClick);
+  const std::string series = SeriesOf(clicked);
+  return pointer->meant != clicked && (series.empty() || series != pointer->meantSeries) &&
          Time::unscaledTime - pointer->meantTime < EventSystem::kDoubleClick &&
          Vector2::Distance(pointer->data.position, pointer->meantPosition) <
              kSlip * Screen::height();
@@ -104,6 +113,7 @@ void ReadButton(int button) {
       pointer->dragged = HandlerOf(under, MessageIndex::OnDrag);
       if (pointer->clicked[0]) {
         pointer->meant = pointer->clicked[0];
+        pointer->meantSeries = SeriesOf(pointer->meant);
         pointer->meantPosition = pointer->data.position;
         pointer->meantTime = Time::unscaledTime;
       }

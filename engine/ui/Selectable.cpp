@@ -13,7 +13,7 @@ namespace engine {
 ENUM(SelectionState, Normal, Highlighted, Pressed, Selected, Disabled)
 RECORD(ColorBlock, normalColor, highlightedColor, pressedColor, selectedColor, disabledColor,
        fadeDuration)
-DESCRIBE(Selectable, FIELDS(interactable, colors, targetGraphic))
+DESCRIBE(Selectable, FIELDS(interactable, colors, targetGraphic, series))
 DESCRIBE(Button, FIELDS(onClick))
 DESCRIBE(Toggle, FIELDS(graphic, onValueChanged, isOn_), CALLS(SetIsOn))
 DESCRIBE(Slider, FIELDS(fillRect, minValue, maxValue, onValueChanged, value_), CALLS(SetValue))

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/scene/WiredEvent.h"
 #include "engine/ui/Graphic.h"
 
@@ -25,6 +27,9 @@ class Selectable : public Behaviour {
   bool interactable = true;
   ColorBlock colors;
   Ref<Graphic> targetGraphic;  ///< gets the tints; none for the one on its own object
+  /// Shared by those that come up in one another's place and do the same, as the way back does: a
+  /// quick second click is meant for the next one, and no double click.
+  std::string series;
 
   /// Whether it and all canvas groups above can be used.
   bool IsInteractable() const;

@@ -142,6 +142,21 @@ TEST_F(PointerTest, ADoubleClickIsMeantForWhatWasThereAtFirst) {
   EXPECT_EQ(click(), "") << "as when another scene has come";
 }
 
+TEST_F(PointerTest, TwoQuickClicksLeadBackTwice) {
+  for (const char* page : {"root", "sounds"})
+    Add(page, panel, {300, 100})->AddComponent<Button>()->series = "Back";
+  const auto click = [&] {
+    InputEvents::Press(KeyCode::Mouse0);
+    Pass();
+    InputEvents::Release(KeyCode::Mouse0);
+    return Pass();
+  };
+  Point(0);
+  EXPECT_EQ(click(), "sounds up, sounds click, ");
+  panel->transform->Find("sounds")->gameObject->SetActive(false);
+  EXPECT_EQ(click(), "root up, root click, ");
+}
+
 TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
   auto group = panel->AddComponent<CanvasGroup>();
   group->blocksRaycasts = false;
