@@ -58,7 +58,7 @@ void DamageDirectionHud::OnStop_Dead() {
 void DamageDirectionHud::OnGUI() {
   GUI::isBehind = true;  // or it would hide how much health is left
   DrawFlash();
-  DrawIndicators();
+  if (!hub_->Paused.Get()) DrawIndicators();  // they would stand still over the menu
   if (hub_->Dead.IsActive()) DrawDeath();
   GUI::isBehind = false;
   GUI::color = Color::White;
