@@ -56,6 +56,7 @@ void LevelCommands::CollectItems(int kind) {
 }
 
 void LevelCommands::AbortLevel() {
+  if (!LevelManager::CanAct()) return Log::Error("No level is being played");
   LevelManager::Instance()->AbortLevel();
   SharedHelpers::LogEvent("The level is cleared");
 }

@@ -39,6 +39,7 @@ DESCRIBE(PresentationSequencer, FIELDS(filmPrefab, stepsRoot, stepDiscs))
 constexpr std::string_view kDoorsKey = "IntroductionDoors";
 constexpr std::string_view kLeaveKey = "IntroductionLeft";
 constexpr std::string_view kGiftKey = "IntroductionGift";
+constexpr std::string_view kOutsideKey = "LeftBase";
 
 // ---- What he learns in the level ---------------------------------------------------------------
 
@@ -209,6 +210,7 @@ void PresentationSequencer::OnLevelStarted() {
 /// tells him in short.
 void PresentationSequencer::OnLevelEnded() {
   if (!isOn_) return;
+  FirstEncounterTracker::MarkSeen(kOutsideKey);  // developers get there without the doors
   for (const Step& step : kSteps) FirstEncounterTracker::MarkSeen(step.key);
   Skip();
 }

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
@@ -34,6 +36,23 @@ TEST(LevelCommands, KeepsAWishUntilTheNextLevel) {
   LevelCommands::WishForNothing();
   EXPECT_FALSE(LevelFlagSetter::Exists());
   EXPECT_EQ(layout(), usual);
+}
+
+TEST(LevelCommands, EndTheFirstLevelOnceItIsPlayed) {
+  World world;
+  FeatureSettings::Instance()->skipsIntroduction = false;
+  FeatureSettings::Instance()->skipsFilm = true;
+  SceneManager::LoadSceneNow("run");
+  const auto level = [] { return LevelManager::Instance(); };
+  for (int i = 0; i < 3000 && !(level() && level()->IsBuilt()); ++i) world.Step();
+  LevelCommands::AbortLevel();
+  EXPECT_FALSE(level()->levelCleared) << "he sits in the base";
+
+  CheatCommands::EnterLevelAtNearestNode();
+  world.Run(3);
+  LevelCommands::AbortLevel();
+  world.Run(15);
+  EXPECT_TRUE(RunEndSequence::Instance()->IsActive()) << "no lesson holds it up";
 }
 
 }  // namespace
