@@ -148,9 +148,11 @@ void HomingPhysicsObject::BurstWhenShot() {
 
 void HomingPhysicsObject::Detonate() {
   if (!gameObject->activeInHierarchy()) return;
-  const auto blast = ObjectPool::SpawnComponentAt<Explosion>(explosionPrefab, transform->Position(),
-                                                             transform->Rotation());
-  if (blast) blast->SetSource(GetComponentInChildren<StunnableBody>(), {});
+  const auto body = GetComponentInChildren<StunnableBody>();
+  const Vector3 middle = (body ? body->GetAimTransform() : transform)->Position();
+  const auto blast =
+      ObjectPool::SpawnComponentAt<Explosion>(explosionPrefab, middle, transform->Rotation());
+  if (blast) blast->SetSource(body, {});
   Destroy(gameObject);
   gameObject->SetActive(false);
 }

@@ -48,6 +48,14 @@ TEST_F(Mine, BurstsOnlyBesideWhoStays) {
   EXPECT_EQ(Object::FindObjectsOfType<MeshRenderer>().size(), before);
 }
 
+/// It lies a hair below some floors, and they kept its blast from him.
+TEST_F(Mine, BurstsAboveTheFloor) {
+  Box({0, 0.01f, 0}, {20, 0.02f, 20});
+  Lay("enemies/burr/burr", {0, -0.01f, 2});
+  world.Run(3);
+  EXPECT_TRUE(IsHurt());
+}
+
 TEST_F(Mine, FollowsThePlayerAndBurstsBesideHim) {
   const auto mine = Lay("enemies/burr/stray", {0, 2, 16});
   world.Run(0.5f);
