@@ -250,6 +250,13 @@ SeenSurface Projectile::SeenAt(const Touch& touch) const {
   return SeenSurface::At(touch.collider, touch.point, touch.normal, flight_.lastVelocity);
 }
 
+/// What moves as one below a whole thing. Its small parts may break off and its lights go out, and
+/// what sits there shall stay.
+static Ref<Transform> BranchOf(Ref<Transform> part, const Ref<Transform>& whole) {
+  while (part != whole && part->Parent() != whole) part = part->Parent();
+  return part;
+}
+
 void Projectile::Stick(const Touch& touch) {
   flight_.isStuck = true;
   flight_.spins = false;
@@ -259,7 +266,7 @@ void Projectile::Stick(const Touch& touch) {
   transform->SetLocalScale(flight_.scale);
   const SeenSurface seen = SeenAt(touch);
   if (seen) transform->SetPosition(transform->Position() + seen.point - touch.point);
-  const Ref<Transform> part = seen ? seen.on : touch.object.transform;
+  const auto part = BranchOf(seen ? seen.on : touch.collider.transform, touch.collider.transform);
   if (const auto link = GetComponent<StickToTarget>())
     link->Attach(part->gameObject);
   else

@@ -20,6 +20,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/objects/SeenSurface.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -91,7 +92,8 @@ void ReturningThrownWeapon::Fly(float seconds) {
   const RaycastHit wall = FindHold(length);
   Cut(direction_, wall ? wall.distance : length);
   if (wall) {
-    transform->SetPosition(wall.point);
+    const auto seen = SeenSurface::At(*wall.collider, wall.point, wall.normal, direction_);
+    transform->SetPosition(seen ? seen.point : wall.point);
     return Stick(wall.collider->transform);
   }
   transform->SetPosition(place + direction_ * length);

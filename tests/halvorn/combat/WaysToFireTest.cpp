@@ -622,6 +622,22 @@ TEST_F(WayToFire, PecksOnUntilItIsFetched) {
   EXPECT_EQ(victim->health, fetched);
 }
 
+TEST_F(WayToFire, PecksOnThoughThePlateUnderItBreaksOff) {
+  Take("weapons/oxpecker");
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 8}, Quaternion::Euler(0, 180, 0));
+  gunner->GetComponent<StunnableBody>()->StunFor(4);
+  const auto plate = gunner->transform->Find("Head/Plate 1");
+  const auto body = gunner->GetComponent<DamageableBody>();
+  Aim({-0.6f, 1.4f, 7.3f});
+  Fire(0.02f);
+  world.Run(0.3f);
+  const float before = body->health;
+  EXPECT_FALSE(plate);
+  EXPECT_LT(before, 8);
+  world.Run(1);
+  EXPECT_LT(body->health, before - 1);
+}
+
 TEST_F(WayToFire, PecksAlsoWhoeverStandsRightBeforeHim) {
   const auto hand = Take("weapons/oxpecker");
   const auto victim = Target({0, 1.5f, 1.5f}, 30);
