@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/Layers.h"
@@ -21,6 +22,7 @@
 #include "halvorn/menus/FrontEndSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -134,7 +136,26 @@ static RunMapColumn& Choice() {
   throw std::runtime_error("This floor has no choice yet");
 }
 
-void CheatCommands::StartNewRun() { SaveManager::Instance()->StartNewRun(); }
+static void BeginAtBase() {
+  if (!RunMapManager::Instance()) return;
+  if (const auto loader = SceneLoader::Instance())
+    loader->LoadScene(MainMenuController::GameScene, true);
+  else
+    SceneManager::LoadScene(MainMenuController::GameScene);
+}
+
+/// The board that he stands before, or the level that waits for him, shows what was to choose.
+static void ChooseAnew() {
+  const auto lift = RunFlowController::Instance();
+  const auto level = LevelManager::Instance();
+  const bool waits = level && level->HasBegun() && !level->timeRunning && !level->IsLevelOver();
+  if (waits || (lift && lift->IsActive())) BeginAtBase();
+}
+
+void CheatCommands::StartNewRun() {
+  SaveManager::Instance()->StartNewRun();
+  BeginAtBase();
+}
 
 void CheatCommands::ContinueRun() {
   if (const auto introduction = PresentationSequencer::Instance()) introduction->End();
@@ -153,16 +174,21 @@ void CheatCommands::SetFloor(int floor) {
   if (run.columns.size() > kept) run.columns.resize(kept);
   if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
   if (const auto board = RunResultsPresenter::Instance()) board->PlaceForMode();
+  ChooseAnew();
   SharedHelpers::LogAnswer(Text("This is floor ", floor));
 }
 
 void CheatCommands::SetFloorChoice(int choice) {
   if (choice < 0 || choice > 3) return Log::Error("Choices are 0 to 3");
   Choice().selectedIndex = choice;
+  ChooseAnew();
   SharedHelpers::LogAnswer(Text("The choice is ", choice));
 }
 
-void CheatCommands::ClearFloorChoice() { Choice().selectedIndex = -1; }
+void CheatCommands::ClearFloorChoice() {
+  Choice().selectedIndex = -1;
+  ChooseAnew();
+}
 
 void CheatCommands::SetRunCounter(int value) {
   Run().seed = value;

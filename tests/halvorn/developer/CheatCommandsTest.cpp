@@ -163,6 +163,22 @@ TEST(CheatCommands, LeadThroughTheRun) {
   }
 }
 
+TEST(CheatCommands, LetOneChooseAnewThoughALevelWaits) {
+  World world;
+  BeginRun();
+  const auto has = [] { return LevelManager::Instance() && LevelManager::Instance()->HasBegun(); };
+  for (const char* command : {"SetFloor 5", "StartNewRun", "ClearFloorChoice"}) {
+    world.Run(1);
+    RunCommand("SetFloorChoice 0");
+    RunMapManager::Instance()->LoadSelectedLevel();
+    for (int i = 0; i < 20 && !has(); ++i) world.Run(1);
+    EXPECT_TRUE(has());
+    RunCommand(command);
+    for (int i = 0; i < 20 && has(); ++i) world.Run(1);
+    EXPECT_FALSE(has()) << command;
+  }
+}
+
 TEST(LevelPreview, OpensASingleRoom) {
   World world;
   SceneManager::LoadSceneNow("start");
