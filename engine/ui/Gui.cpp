@@ -20,6 +20,9 @@ namespace {
 Batch behind, before;  ///< of the canvases
 const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
 bool hasPointer = false;
+int controls = 0;  ///< drawn in this frame
+int chosen = -1;   ///< the number of one of them
+bool isChosenPressed = false;
 Vector2 pressedAt;  ///< pixels, as Input has them: each page may have a scale of its own
 
 /// An empty one, with the memory of the last. Its space has y upwards and starts at the upper left
@@ -59,6 +62,17 @@ bool IsClicked(Rect place) {
   return IsOver(place) && Input::GetMouseButtonUp(0) && place.Contains(PointerPlace(pressedAt));
 }
 
+/// Asked once by each control, when it is drawn: whether it is used without the pointer.
+bool IsPressedByKey(Rect place) {
+  if (controls++ != chosen) return false;
+  const Vector2 from(place.x, place.y), to = from + Vector2(place.width, place.height);
+  GUI::DrawLine(from, {to.x, from.y}, 2);
+  GUI::DrawLine({to.x, from.y}, to, 2);
+  GUI::DrawLine(to, {from.x, to.y}, 2);
+  GUI::DrawLine({from.x, to.y}, from, 2);
+  return isChosenPressed;
+}
+
 Rect Upwards(Rect place) { return {place.x, -place.y - place.height, place.width, place.height}; }
 
 void Draw(const Batch& batch) {
@@ -71,8 +85,13 @@ void DrawBehind() {
   GUI::matrix = Matrix4x4::Identity;
   GUI::isBehind = false;
   hasPointer = false;
-  if (Input::GetMouseButtonDown(0)) pressedAt = Input::mousePosition();
+  if (Input::GetMouseButtonDown(0)) {
+    pressedAt = Input::mousePosition();
+    chosen = -1;
+  }
+  controls = 0;
   Frame::SendOnGUI();
+  isChosenPressed = false;
   Draw(behind);
 }
 void DrawBefore() { Draw(before); }
@@ -144,6 +163,10 @@ void GUI::DrawEllipse(Rect place, float rim) {
 
 bool GUI::HasPointer() { return hasPointer; }
 
+void GUI::ChooseNext() { chosen = controls > 0 ? (chosen + 1) % controls : -1; }
+void GUI::ChooseNone() { chosen = -1; }
+void GUI::PressChosen() { isChosenPressed = true; }
+
 static void DrawButton(Rect place, bool isLit, std::string_view text, float fontSize) {
   Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, isLit ? Color(0.35f, 0.28f, 0.5f, 0.9f) : kPanel);
@@ -153,7 +176,7 @@ static void DrawButton(Rect place, bool isLit, std::string_view text, float font
 
 bool GUI::Button(Rect place, std::string_view text, float fontSize) {
   DrawButton(place, IsOver(place), text, fontSize);
-  return IsClicked(place);
+  return IsPressedByKey(place) || IsClicked(place);
 }
 
 float GUI::Slider(Rect place, float value, float low, float high) {
@@ -163,6 +186,8 @@ float GUI::Slider(Rect place, float value, float low, float high) {
   sheet.AddRect(Upwards({place.x, place.y, place.width * share, place.height}), {0, 0, 1, 1},
                 Color(0.95f, 0.75f, 0.45f, 0.9f));
   Add(sheet);
+  if (IsPressedByKey(place))
+    return share > 0.99f ? low : Mathf::Lerp(low, high, std::round(10 * share + 1) / 10);
   const bool isHeld = IsOver(place) && Input::GetMouseButton(0);
   return isHeld ? Mathf::Lerp(low, high, (PointerPlace().x - place.x) / place.width) : value;
 }
@@ -171,7 +196,7 @@ bool GUI::Toggle(Rect place, bool on, std::string_view text) {
   const float side = Mathf::Min(place.height, 16.0f);
   DrawButton({place.x, place.y, side, side}, IsOver(place), on ? "x" : "", 14);
   Label({place.x + side + 4, place.y, place.width - side - 4, place.height}, text);
-  return on != IsClicked(place);  // its words, too
+  return on != (IsPressedByKey(place) || IsClicked(place));  // its words, too
 }
 
 void GUI::RotateAroundPivot(float degrees, Vector2 pivot) {

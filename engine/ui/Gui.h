@@ -44,6 +44,12 @@ struct GUI {
   /// The new state.
   static bool Toggle(Rect place, bool on, std::string_view text);
 
+  // For who has no mouse at hand: one of all buttons, sliders and toggles is framed.
+  static void ChooseNext();
+  static void ChooseNone();
+  /// As a click; a slider goes on by a tenth, and begins anew at its end.
+  static void PressChosen();
+
   /// Turns what is drawn from here on about a point, clockwise.
   static void RotateAroundPivot(float degrees, Vector2 pivot);
 };

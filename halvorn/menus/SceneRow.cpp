@@ -8,9 +8,12 @@
 #include "engine/base/Language.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Gui.h"
+#include "engine/ui/Selectable.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
@@ -56,14 +59,37 @@ void SceneRow::ComeBack() {
   }
 }
 
-void SceneExit::Start() { FrameworkUtility::SetCursorLocked(false); }
+void SceneExit::Start() {
+  FrameworkUtility::SetCursorLocked(false);
+  GUI::ChooseNone();
+}
+
+static constexpr std::string_view kNext = "Overview", kUse = "Fire4";  // free in all these scenes
+
+/// On pages of both kinds.
+static void Choose() {
+  const InputPlayer& player = *InputKit::Player();
+  const bool isUsed = InputManager::IsUsingJoystick() ? player.GetButtonDown(kUse)
+                                                      : Input::GetKeyDown(KeyCode::Return);
+  if (isUsed) {
+    GUI::PressChosen();
+    EventSystem::Submit();
+  }
+  if (!player.GetButtonDown(kNext)) return;
+  auto buttons = Object::FindObjectsOfType<Button>();
+  if (buttons.empty()) return GUI::ChooseNext();
+  const auto now = std::ranges::find(buttons, EventSystem::CurrentSelected(), &Button::gameObject);
+  const bool isLast = now == buttons.end() || now + 1 == buttons.end();
+  EventSystem::SetSelected((isLast ? buttons.front() : *(now + 1))->gameObject);
+}
 
 void SceneExit::Update() {
   const bool leaves =
       InputManager::Instance()
           ? !InputManager::IsConsoleOpen() && InputManager::GetButtonDown(InputActionId::Back)
           : Input::GetKeyDown(KeyCode::Escape);
-  if (leaves) MainMenuController::ReturnToMainMenu();
+  if (leaves) return MainMenuController::ReturnToMainMenu();
+  if (!InputManager::IsConsoleOpen()) Choose();
 }
 
 /// In the lower right corner, which they leave free.
@@ -76,6 +102,15 @@ void SceneExit::OnGUI() {
   const std::string key = way ? BindingGlyph::NameOf(*way) : Localizer::Translate("ESCAPE");
   if (GUI::Button(place, Text(key, "  ", Localizer::Translate("To the menu"))))
     MainMenuController::ReturnToMainMenu();
+
+  const auto next = InputManager::FindActionElementMapForActiveController(kNext);
+  const auto use = InputManager::FindActionElementMapForActiveController(
+      InputManager::IsUsingJoystick() ? kUse : "Confirm");
+  if (!next || !use) return;
+  GUI::Label({place.x, place.y - kHeight, kWidth, kHeight},
+             Format(Localizer::Translate("{0} chooses, {1} presses"), BindingGlyph::NameOf(*next),
+                    BindingGlyph::NameOf(*use)),
+             {.fontSize = 12, .alignment = TextAnchor::MiddleCenter});
 }
 
 }  // namespace halvorn

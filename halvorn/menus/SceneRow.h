@@ -22,8 +22,8 @@ class SceneRow : public Behaviour {
   TYPE(SceneRow, Behaviour)
 };
 
-/// Leads back to the menu with Escape or a click, in scenes without a player, and shows the
-/// pointer.
+/// Leads back to the menu with Escape or a click, in scenes without a player, shows the pointer,
+/// and lets keys and controllers reach what else it alone does.
 class SceneExit : public Behaviour {
  protected:
   void Start() override;

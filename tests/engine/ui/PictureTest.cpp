@@ -211,6 +211,16 @@ TEST_F(PictureTest, ClicksOnAPageAreMeantForItAlone) {
   drag({80, 10}, {40, kHeight - 10});  // let go over them
   EXPECT_TRUE(page->isOn);
   EXPECT_EQ(page->clicksBeside, 1);
+
+  GUI::PressChosen();
+  world.Step();
+  EXPECT_TRUE(page->isOn) << "nothing is chosen";
+  GUI::ChooseNext();
+  GUI::PressChosen();
+  world.Step();
+  EXPECT_FALSE(page->isOn);
+  world.Step();
+  EXPECT_FALSE(page->isOn) << "once for each press";
 }
 
 }  // namespace

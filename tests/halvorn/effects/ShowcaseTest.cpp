@@ -17,6 +17,7 @@
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
 #include "halvorn/effects/showcase/ShowcaseShots.h"
+#include "halvorn/menus/SceneRow.h"
 
 namespace halvorn {
 namespace {
@@ -108,6 +109,12 @@ TEST(EffectShowcase, IsLedByAControllerToo) {
   EXPECT_EQ(show->CurrentEffect(), 2);
   press("D-Pad Left");
   EXPECT_EQ(show->CurrentEffect(), 1);
+
+  world.Create<SceneExit>();
+  press("Back");  // the page has "Previous", "Next"
+  press("Back");
+  press("Right Shoulder");
+  EXPECT_EQ(show->CurrentEffect(), 2);
 }
 
 TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {
