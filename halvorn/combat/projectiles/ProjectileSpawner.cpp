@@ -4,7 +4,9 @@
 #include <numbers>
 
 #include "engine/base/Random.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -35,9 +37,14 @@ void ProjectileSpawner::Start() {
   constexpr int kDeepest = 3;  // or they would multiply without end
   if (!childWeapon || !childWeapon->projectilePrefab || depth_ > kDeepest) return;
   const int turn = static_cast<int>(Random::value() * count);
+  const Vector3 middle = transform->Position();
+  // One that began in the floor would fall through it.
+  const auto child = childWeapon->projectilePrefab->GetComponent<Projectile>();
+  const float size = child ? child->radius : 0;
   for (const Vector3 way : coneMode ? ConeDirections() : FibonacciDirections(count, turn)) {
+    const bool isFree = !Physics::SphereCast(middle, size, way, spreadRadius, kSolidLayers);
     const auto shot = ObjectPool::SpawnComponentAt<Projectile>(
-        childWeapon->PickProjectilePrefab(), transform->Position() + way * spreadRadius,
+        childWeapon->PickProjectilePrefab(), isFree ? middle + way * spreadRadius : middle,
         Quaternion::LookRotation(way));
     if (!shot) continue;
     shot->generation = depth_;

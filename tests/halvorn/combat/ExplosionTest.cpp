@@ -135,6 +135,20 @@ TEST_F(Blast, SendsOutShotsThatDoSoOnlyThreeTimes) {
   }
 }
 
+/// A pod that cracked on a floor let some of its seeds fall through it.
+TEST_F(Blast, SendsItsShotsOutOnThisSideOfAFloor) {
+  const auto pod = world.Create<ProjectileSpawner>({0, 0.3f, 10});
+  pod->childWeapon = Resources::Load<WeaponItem>("enemies/sower/seeds");
+  pod->count = 8;
+  pod->spreadRadius = 0.3f;
+  pod->overrideSpeed = true;
+  pod->childSpeed = 5.5f;
+  world.Run(0.2f);
+  const auto seeds = Object::FindObjectsOfType<Projectile>();
+  EXPECT_FALSE(seeds.empty());
+  for (const auto& seed : seeds) EXPECT_GT(seed->transform->Position().y, 0);
+}
+
 /// The hardest weapon, too.
 TEST_F(Blast, TakesNobodyHalfHisLifeWhoBlewItUp) {
   prefab->GetComponent<Explosion>()->damage = 15;
