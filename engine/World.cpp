@@ -23,7 +23,7 @@ Ref<GameObject> World::Create(std::string name, Vector3 position) {
 
 Ref<GameObject> World::Spawn(std::string_view prefab, Vector3 position, Quaternion rotation) {
   const auto original = Resources::Load<GameObject>(prefab);
-  if (!original) throw std::invalid_argument(Text("There is no prefab \"", prefab, '"'));
+  if (!original) throw std::invalid_argument(Resources::WhyNone(prefab, typeid(GameObject)));
   return Object::Instantiate(original, position, rotation);
 }
 

@@ -418,15 +418,8 @@ void JsonReader::ReadReference(const Json& from, const Kind& kind, void* value) 
 
   const Ref<Object> found = Resources::Load(from.text, *kind.target);
   if ((found && Refer(kind, value, *found)) || !refuseUnknown) return;
-  const std::string wanted = TypeName(*kind.target);
-  if (found) throw JsonError(from, Text(from.Describe(), " has no ", wanted));
-  if (Resources::IsBroken(from.text, *kind.target))
-    throw JsonError(from, Text(from.Describe(), " can't be read"));
-  const std::vector<std::string> names = Resources::Names(*kind.target);
-  if (std::find(names.begin(), names.end(), from.text) != names.end())
-    throw JsonError(from, Text(from.Describe(), " is no ", wanted));
-  throw JsonError(from,
-                  Text("There is no ", wanted, ' ', from.Describe(), Suggestion(from.text, names)));
+  if (found) throw JsonError(from, Text(from.Describe(), " has no ", TypeName(*kind.target)));
+  throw JsonError(from, Resources::WhyNone(from.text, *kind.target));
 }
 
 bool JsonReader::Refer(const Kind& kind, void* value, Object& target) {

@@ -140,9 +140,7 @@ GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
     if (++depth > kDeepest) throw JsonError(prefab, "Too deeply nested");
   }
   GameObject* object = BuildPrefab(name, parent);
-  if (!object)
-    throw JsonError(prefab, Text("There is no prefab ", prefab.Describe(),
-                                 Suggestion(name, Resources::Names(typeid(GameObject)))));
+  if (!object) throw JsonError(prefab, Resources::WhyNone(name, typeid(GameObject)));
   return *object;
 }
 
@@ -267,13 +265,20 @@ void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value
       if (from.shape != Json::kText) throw;
       if (const Ref<Object> standIn = Resources::StandIn(*kind.target))
         Refer(kind, value, *standIn);
+      if (part_ && part_->scope->ids.contains(from.text))
+        throw JsonError(from, Text("Did you mean \"#", from.text, "\", which is in this file?"));
       if (!Resources::IsBroken(from.text, *kind.target))  // what is broken was told once
         TellOnce(ContentError(part_ ? part_->scope->path : assetPath_, fault));
       return;
     }
   }
   GameObject* target = Find(std::string_view(from.text).substr(1));
-  if (!target) throw JsonError(from, Text("There is no object ", from.Describe()));
+  if (!target) {
+    std::vector<std::string> known;
+    for (const auto& [id, object] : part_->scope->ids) known.push_back(Text('#', id));
+    throw JsonError(from,
+                    Text("There is no object ", from.Describe(), Suggestion(from.text, known)));
+  }
   if (!Refer(kind, value, *target))
     throw JsonError(from, Text(from.Describe(), " has no ", TypeName(*kind.target)));
 }

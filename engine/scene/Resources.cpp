@@ -101,6 +101,14 @@ struct Resources::Shelf {
     return std::string(path);
   }
 
+  /// Of all that lies on it.
+  std::vector<std::string> Names() const {
+    std::vector<std::string> names;
+    for (const std::string& path : Files())
+      if (std::string name = NameOf(path); !name.empty()) names.push_back(std::move(name));
+    return names;
+  }
+
   Ref<Object> Open(const std::string& path) const {
     Entry& entry = entries[path];
     if (entry.object || entry.isBroken) return entry.object;
@@ -174,7 +182,8 @@ struct Resources::Shelf {
         const Json* like = json.Find("like");
         if (!like) return;
         next = PathOf(like->text);
-        if (!ReadText(next)) throw JsonError(*like, Text("There is no ", next));
+        if (!ReadText(next))
+          throw JsonError(*like, Text("There is no ", next, Suggestion(like->text, Names())));
         for (const Source& known : sources)
           if (known.path == next) throw JsonError(*like, Text(next, " would be like itself"));
       });
@@ -270,13 +279,21 @@ bool Resources::IsBroken(std::string_view name, const std::type_info& type) {
   return false;
 }
 
+std::string Resources::WhyNone(std::string_view name, const std::type_info& type) {
+  if (IsBroken(name, type)) return Text('"', name, "\" can't be read");
+  const std::string wanted = type == typeid(GameObject) ? "prefab" : TypeName(type);
+  const std::vector<std::string> names = Names(type);
+  if (std::find(names.begin(), names.end(), name) != names.end())
+    return Text('"', name, "\" is no ", wanted);
+  return Text("There is no ", wanted, " \"", name, '"', Suggestion(name, names));
+}
+
 std::vector<std::string> Resources::Names(const std::type_info& type, std::string_view folder) {
   std::vector<std::string> names;
   for (const Shelf& shelf : Shelf::All()) {
     if (!shelf.MayHold(type)) continue;
-    for (const std::string& path : Files())
-      if (std::string name = shelf.NameOf(path); !name.empty() && name.starts_with(folder))
-        names.push_back(std::move(name));
+    for (std::string& name : shelf.Names())
+      if (name.starts_with(folder)) names.push_back(std::move(name));
   }
   return names;
 }

@@ -40,6 +40,9 @@ class Resources {
   /// Whether there is one that could not be read; the log has told why.
   static bool IsBroken(std::string_view name, const std::type_info& type);
 
+  /// Why Load gives none, with the name that may be meant.
+  static std::string WhyNone(std::string_view name, const std::type_info& type);
+
   /// Everything of that class in a folder and below it, by name.
   template <class T>
   static std::vector<Ref<T>> LoadAll(std::string_view folder = "") {

@@ -24,14 +24,21 @@ static std::size_t LettersBetween(std::string_view a, std::string_view b) {
   return row.back();
 }
 
+/// "mole" and "enemies/mole" stand for "enemies/mole/mole".
+static bool LacksOnlyFolders(std::string_view unknown, std::string_view name) {
+  const std::string_view last = unknown.substr(unknown.rfind('/') + 1);
+  return name.ends_with(Text('/', unknown)) || name == Text(unknown, '/', last);
+}
+
 std::string Suggestion(std::string_view unknown, const std::vector<std::string>& names) {
   std::size_t least = unknown.size() / 4 + 2;
   const std::string* nearest = nullptr;
-  for (const std::string& name : names)
-    if (const std::size_t letters = LettersBetween(unknown, name); letters < least) {
-      least = letters;
-      nearest = &name;
-    }
+  for (const std::string& name : names) {
+    const std::size_t letters = LacksOnlyFolders(unknown, name) ? 0 : LettersBetween(unknown, name);
+    if (letters >= least) continue;
+    least = letters;
+    nearest = &name;
+  }
   return nearest ? Text("; did you mean \"", *nearest, "\"?") : "";
 }
 

@@ -219,7 +219,7 @@ void CheatCommands::ShowDoorways() {
 
 void CheatCommands::Spawn(const std::string& prefab) {
   const auto found = Resources::Load<GameObject>(prefab);
-  if (!found) return Log::Error(Text("There is no prefab ", prefab));
+  if (!found) return Log::Error(Resources::WhyNone(prefab, typeid(GameObject)));
   constexpr float kAway = 6, kRoom = 1;  // metres
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const float yaw = player.cameraRig->transform->EulerAngles().y;

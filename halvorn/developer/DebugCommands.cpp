@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Suggestion.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -38,9 +39,12 @@ PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
 
 template <class Item>
 Ref<Item> Find(const std::vector<Ref<Item>>& items, const std::string& name) {
-  for (Item& item : Alive(items))
+  std::vector<std::string> names;
+  for (Item& item : Alive(items)) {
     if (ToLower(item.Id()) == ToLower(name)) return &item;
-  Log::Error(Text("There is no ", name));
+    names.push_back(item.Id());
+  }
+  Log::Error(Text("There is no ", name, Suggestion(name, names)));
   return {};
 }
 

@@ -65,7 +65,7 @@ Ref<T> Find(const std::string& name) {
   } else {
     found = Resources::Load<T>(name);
   }
-  if (!found) throw std::invalid_argument(Text("There is no ", T::Info().name, " \"", name, '"'));
+  if (!found) throw std::invalid_argument(Resources::WhyNone(name, typeid(T)));
   return found;
 }
 template <class T>

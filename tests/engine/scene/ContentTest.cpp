@@ -191,6 +191,9 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "components": { "TestBell": { "size": 5000000000 } } })", "fits"},
       {R"({ "components": { "TestBell": { "tune": "Loud" } } })", "one of Dull, Bright"},
       {R"({ "components": { "TestBell": { "partner": "#clock" } } })", "no object \"#clock\""},
+      {R"({ "id": "clock", "components": { "TestBell": { "partner": "#clok" } } })",
+       "; did you mean \"#clock\"?"},
+      {R"({ "id": "clock", "components": { "TestBell": { "partner": "clock" } } })", "\"#clock\""},
       {R"({ "id": "a", "components": { "TestBell": { "metal": "#a" } } })", "has no Metal"},
       {R"({ "components": { "TestBell": { "metal": 3 } } })", "name of a Metal"},
       {R"({ "components": { "TestBell": { "onRung": [["#", "Rnig"]] } } })", "operation \"Rnig\""},
@@ -261,6 +264,13 @@ TEST_F(Content, GoesWithoutWhatIsMissing) {
   EXPECT_EQ(bell->size, 3);
   ASSERT_EQ(log.Lines().size(), 2u);
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/bell.prefab: line 2: There is no Metal"));
+}
+
+TEST_F(Content, KnowsWhatIsMeantWithoutItsFolders) {
+  Write("machines/mole/mole.asset", R"({ "type": "Metal" })");
+  Write("machines/mile.asset", R"({ "type": "Metal" })");
+  for (const char* name : {"mole", "mole/mole", "machines/mole"})
+    EXPECT_THAT(Resources::WhyNone(name, typeid(Metal)), HasSubstr("mean \"machines/mole/mole\""));
 }
 
 TEST_F(Content, GoesWithoutWhatIsOfAnotherKind) {
