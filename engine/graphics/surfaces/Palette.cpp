@@ -38,8 +38,9 @@ bool FindNamed(std::string_view name, Color& color) {
   const auto key = palette->keys.find(*currentKey);
   for (const auto* colors : {key != palette->keys.end() ? &key->second : nullptr, &palette->colors})
     if (colors)
-      if (const auto found = colors->find(std::string(name)); found != colors->end())
-        return Color::TryParse(found->second.c_str(), color);
+      if (const auto found = colors->find(std::string(name));
+          found != colors->end() && Color::TryParse(found->second.c_str(), color))
+        return true;
   return false;
 }
 AT_START(NameColors(&FindNamed));
@@ -125,14 +126,36 @@ AT_START(Palette::PaintsIn<Gradient, &VisitGradient>());
 
 }  // namespace
 
+template <class T>
+static std::vector<std::string> NamesIn(const std::map<std::string, T>& map) {
+  std::vector<std::string> names;
+  for (const auto& [name, value] : map) names.push_back(name);
+  return names;
+}
+
 Color Palette::Find(std::string_view name, const Object* user) {
   Color color = Color::White;
   if (Color::TryParse(std::string(name).c_str(), color) || FindNamed(name, color)) return color;
-  std::vector<std::string> names;
-  if (*inUse)
-    for (const auto& [known, value] : (*inUse)->colors) names.push_back(known);
+  const auto names = *inUse ? NamesIn((*inUse)->colors) : std::vector<std::string>();
+  if (std::ranges::count(names, name)) return color;  // a broken one, as was told when it was read
   Log::Error(Text("No colour named \"", name, "\" in the palette", Suggestion(name, names)), user);
   return color;
+}
+
+void Palette::OnLoaded() {
+  const auto check = [&](const std::map<std::string, std::string>& some, std::string_view where) {
+    for (const auto& [name, text] : some) {
+      Color color;
+      if (!Color::TryParse(text.c_str(), color))
+        Log::Error(Text(where, '"', name, "\": \"", text, "\" is not \"#RRGGBB\""), this);
+      if (!colors.contains(name))
+        Log::Error(
+            Text(where, "No colour is named \"", name, '"', Suggestion(name, NamesIn(colors))),
+            this);
+    }
+  };
+  check(colors, "");
+  for (const auto& [key, some] : keys) check(some, Text("key \"", key, "\": "));
 }
 
 void Palette::PaintsIn(const std::type_info& type, Visit visit) { Visits().emplace(type, visit); }
@@ -151,6 +174,9 @@ void Palette::UseKey(std::string_view key, Ref<Object> user) {
   isKeyBorrowed = bool(user);
   if (*currentKey == key) return;
   const Ref<Palette> palette = Resources::Load<Palette>("Palette");
+  if (palette && !key.empty() && !palette->keys.contains(std::string(key)))
+    Log::Error(
+        Text("The palette has no key \"", key, '"', Suggestion(key, NamesIn(palette->keys))));
   std::map<std::string, Color> before;
   if (palette)
     for (const auto& [name, color] : palette->colors) before[name] = Find(name);

@@ -47,6 +47,9 @@ class Palette : public Asset {
     });
   }
 
+ protected:
+  void OnLoaded() override;
+
  private:
   static void PaintsIn(const std::type_info& type, void (*visit)(const Exchange&, void*));
 

@@ -119,6 +119,9 @@ std::vector<Ref<FloorDefinition>> RunMapManager::SegmentFloors(const RunRecord& 
   if (run.SegmentNumber() <= 1) {
     floors = settings->floorDefinitions;
     if (run.extraFirstFloor) floors.insert(floors.begin(), settings->singleChoiceFloor);
+    // One whose file can't be read has told so, and is missing.
+    while (std::ssize(floors) < run.SegmentLength())
+      floors.push_back(MakeFloorDefinition(static_cast<int>(floors.size()) + 1, false));
     return floors;
   }
   for (int i = 0; i < run.SegmentLength(); ++i)
@@ -131,10 +134,11 @@ Ref<FloorDefinition> RunMapManager::MakeFloorDefinition(int depth, bool lead) {
   Ref<FloorDefinition>& floor = madeFloors_[{depth, lead}];
   if (floor) return floor;
   const auto original = ContentRollSettings::Instance()->laterFloor;
-  floor = Instantiate(original);
+  floor = original ? Instantiate(original) : Ref<FloorDefinition>(new FloorDefinition);
   floor->SetName(Text("Floor ", depth));
   floor->depth = depth;
   floor->leadFromPool = lead;
+  if (!original) return floor;
   floor->ScaleFrom(*original);
   floor->ScaleNested(*original);
   return floor;
@@ -364,6 +368,12 @@ Routine RunMapManager::SwitchLevelScene() {
   const std::string name = selectedChoice->content->SceneName();
   co_await RealSeconds(kCurtainTime);
   SceneManager::LoadScene(name, LoadSceneMode::Additive);
+  for (int frame = 0; frame < 2; ++frame) co_await NextFrame();
+  if (levelScene || !selectedChoice || selectedChoice->content->SceneName() != name) co_return;
+  // The log has told what is wrong with its file: the level stands without an air of its own.
+  const Ref<Scene> empty = &Scene::Open(name);
+  empty->isLoaded = true;
+  OnSceneLoaded(empty, LoadSceneMode::Additive);
 }
 
 void RunMapManager::LoadSelectedLevel() {

@@ -125,6 +125,18 @@ TEST_F(RunMap, OffersALevelWhateverIsLostOfItsRecord) {
   }
 }
 
+/// Whoever writes a floor makes a slip, and would wait in the lift for ever.
+TEST_F(RunMap, OffersLevelsOnFloorsWhoseFilesCantBeRead) {
+  const auto settings = ContentRollSettings::Instance();
+  for (const int left : {5, 0}) {
+    settings->floorDefinitions.resize(left);
+    run->columns.clear();
+    run->floor = 6;
+    map->BuildRunMap();
+    EXPECT_EQ(map->CurrentColumnNodes().size(), 3u) << left;
+  }
+}
+
 TEST_F(RunMap, KeepsItsLevelsWhateverThePlayerTakesMeanwhile) {
   const auto settings = ContentRollSettings::Instance();
   const auto describe = [&](int seed) {
