@@ -292,7 +292,10 @@ void RunFlowController::Browse() {
     return;
   }
   if (timer_ <= browseDelay) return;
-  if (selectedIndex_ < 0) SelectEntry(leftIndex_);
+  if (selectedIndex_ < 0)
+    SelectEntry(leftIndex_);
+  else if (!selectedNode_)  // the map was drawn anew
+    SelectEntry(selectedIndex_);
 
   if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back)) {
     if (!move_ && !turn_) LeaveBoard();

@@ -316,6 +316,17 @@ TEST_F(Road, WaitsWhileHeReadsAPageAndTheLevelArises) {
   EXPECT_TRUE(LevelManager::Instance()->IsFilled());
 }
 
+TEST_F(Road, GoesOnFromAMapThatIsDrawnAnew) {
+  Hold(KeyCode::F, 0.1f);
+  Until("the board is there", 10, [] { return RunFlowController::Instance()->IsBrowsing(); });
+  world.Run(3);  // he looks at a level
+  RunMapManager::Instance()->BuildRunMap();
+  world.Run(0.5f);
+  Until(
+      "a level is chosen", 10, [] { return bool(RunMapManager::Instance()->selectedChoice); },
+      KeyCode::Return);
+}
+
 TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   RunStartPage::isPending = true;
   RunStartPage::chosenFloor = Resources::Load<FloorDefinition>("levels/floor-2");
