@@ -256,6 +256,8 @@ void CheatCommands::SpawnModuleB() { SpawnOneOf(ItemRoster::Instance()->actorLis
 void CheatCommands::EnterLevelAtNearestNode() {
   const auto level = LevelManager::Instance();
   if (!level || !level->IsBuilt()) return Log::Error("There is no level that stands");
+  const auto lift = RunFlowController::Instance();
+  if (lift && lift->IsActive()) return Log::Error("The lift is on its way with him");
   PlayerCharacter& player = *PlayerCharacter::Instance();
   const auto station = PlayerDockStation::Instance();
   if (!level->gameplayActive && station) station->Enter(false);
