@@ -130,12 +130,17 @@ void MapViewCamera::Move() {
   const float closer = Input::GetAxis("MapZoom") * (isWheel ? kNotch : zoomSpeed * time);
   zoom = Mathf::Clamp(zoom * (1 - closer), minZoom, maxZoom);
   const Vector2 way(Input::GetAxis("MapX"), Input::GetAxis("MapY"));
-  place_ += Vector3(way.x, 0, way.y) * (panSpeed * zoom * time);
-  SetMoving(way.Magnitude() * panSpeed * zoom / 60 >
-            TextStyleSettings::Instance()->mapSoundThreshold);
+  const Vector3 before = place_;
+  MoveBy(way * (panSpeed * zoom * time));
+  SetMoving(Vector3::Distance(before, place_) >
+            TextStyleSettings::Instance()->mapSoundThreshold * 60 * time);
   if (InputManager::IsUsingKeyboardMouse()) Drag();
-  place_.x = Mathf::Clamp(place_.x, level_.Min().x, level_.Max().x);
-  place_.z = Mathf::Clamp(place_.z, level_.Min().z, level_.Max().z);
+}
+
+void MapViewCamera::MoveBy(Vector2 way) {
+  const Vector3 least = level_.Min(), most = level_.Max();
+  place_.x = Mathf::Clamp(place_.x + way.x, least.x, most.x);
+  place_.z = Mathf::Clamp(place_.z + way.y, least.z, most.z);
 }
 
 /// What one has taken hold of stays under the pointer.
@@ -145,8 +150,7 @@ void MapViewCamera::Drag() {
   if (dragging_ && wasDragging && mapDisplay) {
     const auto corners = mapDisplay->WorldCorners();
     const float metres = 2 * zoom / Mathf::Max(corners[1].y - corners[0].y, 1.f);  // in a pixel
-    const Vector2 way = (mouse - lastMouse_) * metres;
-    place_ -= Vector3(way.x, 0, way.y);
+    MoveBy((lastMouse_ - mouse) * metres);
   }
   lastMouse_ = mouse;
 }

@@ -50,6 +50,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
  private:
   void OpenView();
   void Move();
+  void MoveBy(Vector2 way);  ///< metres to the east and north, as far as there is a level
   void Drag();
   void SetMoving(bool moves);
   void StopMoveSound() { SetMoving(false); }

@@ -1,3 +1,4 @@
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Camera.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
@@ -6,6 +7,7 @@
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/OverviewEntries.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/menus/Legible.h"
@@ -81,8 +83,13 @@ TEST_F(Overview, KeepsItsMapOverTheLevel) {
   Tap(KeyCode::Tab);
   const auto eye = MapViewCamera::Instance()->levelCamera->transform;
   EXPECT_NEAR(eye->Position().x, 30, 0.1f);
-  Hold("MapX", 9);
+  world.Create<SoundEventManager>();
+  const SoundCapture sounds;
+  InputEvents::SetAction("MapX");
+  world.Run(9);
   EXPECT_NEAR(eye->Position().x, 94, 0.1f);
+  EXPECT_EQ(sounds.Events(), (std::vector<std::string>{"Map_Moves", "Map_Stops"}));
+  InputEvents::SetAction("MapX", 0);
   Hold("MapY", 9);
   EXPECT_NEAR(eye->Position().z, 124, 0.1f);
 }
