@@ -70,9 +70,9 @@ float FadingObjectRegistry::RoomForShot(const SeenSurface& place, const Collider
   if (SeenSurface::IsFelt(wall))
     return RoomFor(place.point, place.normal, kWidest, kSizes,
                    kSolidLayers | 1 << wall.gameObject->layer);
-  return RoomOn(place.point, place.normal, kWidest, kSizes, [&](Vector3 from, Vector3 way) {
-    return bool(SeenSurface::Find(*place.on->gameObject, from, way));
-  });
+  const SeenShape shape(*place.on->gameObject, Bounds(place.point, Vector3::One * (3 * kWidest)));
+  return RoomOn(place.point, place.normal, kWidest, kSizes,
+                [&](Vector3 from, Vector3 way) { return bool(shape.Find(from, way)); });
 }
 
 float FadingObjectRegistry::RoomFor(Vector3 point, Vector3 normal, float widest, int sizes,

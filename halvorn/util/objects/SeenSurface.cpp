@@ -25,46 +25,65 @@ SeenSurface SeenSurface::At(const Collider& touched, Vector3 point, Vector3 norm
   constexpr float kBefore = 0.5f, kBehind = 1.5f;  // metres
   if (IsFelt(touched)) return {point, normal, touched.transform};
   const Vector3 ahead = way.Normalized();
-  return Find(*touched.gameObject, point - ahead * kBefore, ahead * (kBefore + kBehind));
+  const Vector3 from = point - ahead * kBefore, to = point + ahead * kBehind;
+  const auto around = Bounds::MinMax(Vector3::Min(from, to), Vector3::Max(from, to));
+  return SeenShape(*touched.gameObject, around).Find(from, to - from);
 }
 
-/// How far along the way, 0 to 1, it passes through a triangle; more than 1 if it doesn't.
-static float Meet(Vector3 from, Vector3 way, Vector3 a, Vector3 ab, Vector3 ac) {
-  const Vector3 p = Vector3::Cross(way, ac);
-  const float facing = Vector3::Dot(ab, p);
+/// How far along the way, 0 to 1, it passes through the triangle; more than 1 if it doesn't.
+static float Meet(Vector3 from, Vector3 way, const SeenShape::Triangle& triangle) {
+  const Vector3 p = Vector3::Cross(way, triangle.toThird);
+  const float facing = Vector3::Dot(triangle.toSecond, p);
   if (Mathf::Abs(facing) < 1e-9f) return 2;
-  const Vector3 start = from - a, q = Vector3::Cross(start, ab);
+  const Vector3 start = from - triangle.first, q = Vector3::Cross(start, triangle.toSecond);
   const float u = Vector3::Dot(start, p) / facing, v = Vector3::Dot(way, q) / facing;
-  const float part = Vector3::Dot(ac, q) / facing;
+  const float part = Vector3::Dot(triangle.toThird, q) / facing;
   return u >= 0 && v >= 0 && u + v <= 1 && part >= 0 ? part : 2;
 }
 
-SeenSurface SeenSurface::Find(const GameObject& thing, Vector3 from, Vector3 way) {
-  SeenSurface seen;
-  float nearest = 1;
-  const Bounds reached =
-      Bounds::MinMax(Vector3::Min(from, from + way), Vector3::Max(from, from + way));
+/// The same box, as wide as it must be there.
+static Bounds BoxIn(const Transform& place, const Bounds& box) {
+  const Vector3 middle = place.InverseTransformPoint(box.center);
+  Vector3 reach;
+  for (const Vector3 side :
+       {Vector3(box.extents.x, 0, 0), Vector3(0, box.extents.y, 0), Vector3(0, 0, box.extents.z)}) {
+    const Vector3 there = place.InverseTransformVector(side);
+    reach += Vector3::Max(there, -there);
+  }
+  return {middle, reach * 2};
+}
+
+SeenShape::SeenShape(const GameObject& thing, const Bounds& around) {
   ForEachBelow<MeshRenderer>(thing, [&](const MeshRenderer& part) {
-    if (!IsSolid(part) || !part.bounds().Intersects(reached)) return;
-    const Transform& own = *part.transform;
-    const Vector3 start = own.InverseTransformPoint(from);
-    const Vector3 ahead = own.InverseTransformPoint(from + way) - start;
+    if (!IsSolid(part) || !part.bounds().Intersects(around)) return;
+    const Transform& place = *part.transform;
+    const Bounds box = BoxIn(place, around);
     const Mesh& mesh = *part.DrawnMesh();
     for (int subMesh = 0; subMesh < mesh.SubMeshCount(); ++subMesh) {
       const auto& indices = mesh.Triangles(subMesh);
       for (std::size_t i = 0; i + 2 < indices.size(); i += 3) {
-        const Vector3 a = mesh.vertices[indices[i]];
-        const Vector3 ab = mesh.vertices[indices[i + 1]] - a,
-                      ac = mesh.vertices[indices[i + 2]] - a;
-        const float met = Meet(start, ahead, a, ab, ac);
-        if (met >= nearest) continue;
-        nearest = met;
-        const Vector3 normal =
-            Vector3::Cross(own.TransformVector(ab), own.TransformVector(ac)).Normalized();
-        seen = {from + way * met, Vector3::Dot(normal, way) < 0 ? normal : -normal, part.transform};
+        const Vector3 a = mesh.vertices[indices[i]], b = mesh.vertices[indices[i + 1]],
+                      c = mesh.vertices[indices[i + 2]];
+        const Vector3 least = Vector3::Min(a, Vector3::Min(b, c)),
+                      most = Vector3::Max(a, Vector3::Max(b, c));
+        if (Bounds::MinMax(least, most).Intersects(box))
+          triangles_.push_back({place.TransformPoint(a), place.TransformVector(b - a),
+                                place.TransformVector(c - a), part.transform});
       }
     }
   });
+}
+
+SeenSurface SeenShape::Find(Vector3 from, Vector3 way) const {
+  SeenSurface seen;
+  float nearest = 1;
+  for (const Triangle& triangle : triangles_) {
+    const float met = Meet(from, way, triangle);
+    if (met >= nearest) continue;
+    nearest = met;
+    const Vector3 normal = Vector3::Cross(triangle.toSecond, triangle.toThird).Normalized();
+    seen = {from + way * met, Vector3::Dot(normal, way) < 0 ? normal : -normal, triangle.on};
+  }
   return seen;
 }
 

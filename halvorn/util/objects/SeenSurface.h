@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/Shapes.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
@@ -20,9 +21,23 @@ struct SeenSurface {
   static bool IsFelt(const Collider& collider);
   /// What is seen where somebody has touched it on his way.
   static SeenSurface At(const Collider& touched, Vector3 point, Vector3 normal, Vector3 way);
-  /// What of a thing, or below it, one sees first along a way. Light, ink and signs, which throw no
-  /// shadow, are nothing.
-  static SeenSurface Find(const GameObject& thing, Vector3 from, Vector3 way);
+};
+
+/// What one sees of a thing and of what is below it, as far as it reaches into a box. Light, ink
+/// and signs, which throw no shadow, are nothing.
+class SeenShape {
+ public:
+  SeenShape(const GameObject& thing, const Bounds& around);
+  /// What one meets first along a way within the box.
+  SeenSurface Find(Vector3 from, Vector3 way) const;
+
+  struct Triangle {
+    Vector3 first, toSecond, toThird;
+    Ref<Transform> on;
+  };
+
+ private:
+  std::vector<Triangle> triangles_;
 };
 
 }  // namespace halvorn
