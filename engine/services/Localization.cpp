@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <ctime>
 #include <memory>
+#include <stdexcept>
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
@@ -12,6 +13,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/Preferences.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -31,6 +33,10 @@ constexpr std::string WritingStyle::*kStyleParts[] = {
 
 }  // namespace
 
+void TermTable::OnLoaded() {
+  if (language.empty()) throw std::runtime_error("It doesn't say which \"language\" it is for");
+}
+
 void LanguageSource::Add(const TermTable& table) {
   const auto [place, isNew] = byName_.try_emplace(table.language);
   Language& language = place->second;
@@ -44,6 +50,23 @@ void LanguageSource::Add(const TermTable& table) {
   std::stable_partition(languages_.begin(), languages_.end(), [&](const std::string& name) {
     return byName_.find(name)->second.fallback.empty();
   });
+}
+
+void LanguageSource::Check() const {
+  const auto others = [&](const std::string& name) {
+    std::vector<std::string> names = languages_;
+    std::erase(names, name);
+    return names;
+  };
+  for (const auto& [name, language] : byName_)
+    if (language.code.empty())
+      Log::Error(Text("No file in assets/texts gives the \"code\" of the language \"", name, '"',
+                      Suggestion(name, others(name))));
+    else if (!language.fallback.empty() && !byName_.contains(language.fallback))
+      Log::Error(Text(name, " falls back to \"", language.fallback, "\", which is no language",
+                      Suggestion(language.fallback, others(name))));
+    else if (language.fallback.empty() && name != languages_.front())
+      Log::Error(Text(name, " needs a \"fallback\", or ", languages_.front(), " does"));
 }
 
 std::vector<std::string> LanguageSource::Terms() const {
@@ -96,6 +119,7 @@ LanguageSource& Localization::Source() {
   source = std::make_unique<LanguageSource>();
   const std::vector<Ref<TermTable>> tables = Resources::LoadAll<TermTable>();
   for (const TermTable& table : Alive(tables)) source->Add(table);
+  source->Check();
   if (tables.empty()) Log::Error("There are no texts to translate with");
   return *source;
 }

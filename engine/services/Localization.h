@@ -29,6 +29,8 @@ class TermTable : public Asset {
   WritingStyle style;
   std::map<std::string, std::map<std::string, std::string>> terms;
 
+  void OnLoaded() override;  ///< throws when it names no language
+
   TYPE(TermTable, Asset)
 };
 
@@ -38,6 +40,8 @@ class LanguageSource : public Tracked {
   static constexpr char kSeparator = '/';
 
   void Add(const TermTable& table);
+  /// Tells the log of languages that are misspelt or lack what only they can say.
+  void Check() const;
   /// The base language comes first.
   const std::vector<std::string>& Languages() const { return languages_; }
   std::vector<std::string> Terms() const;

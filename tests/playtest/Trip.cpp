@@ -442,7 +442,13 @@ TripReport Travel(const TripPlan& plan) {
         plan.lives == 0 || plan.runs > 0;  // else all is new to him
     SceneManager::LoadSceneNow("run");
     if (!plan.language.empty()) Localizer::SetLanguage(plan.language);
-    Prepare(plan);
+    try {
+      Prepare(plan);
+    } catch (const std::invalid_argument&) {
+      for (const LogLine& line : log.Lines())  // why something can't be read
+        if (line.level == LogLevel::Error) std::fprintf(stderr, "%s\n", line.text.c_str());
+      throw;
+    }
 
     Journey journey(plan);
     while (journey.GoesOn()) journey.Step(world);
