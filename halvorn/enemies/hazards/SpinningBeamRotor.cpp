@@ -1,5 +1,7 @@
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 
+#include <algorithm>
+
 #include "engine/animation/Animator.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
@@ -37,6 +39,14 @@ void SpinningBeamRotor::ChangeSpin(Vector3 to) {
   spinRate_ = (to - spin_).Magnitude() / std::max(spinChangeTime, 0.01f);
 }
 
+/// Nobody is to be found; or a Tether keeps its lights from giving him away.
+bool SpinningBeamRotor::Rests() const {
+  const auto alerts = LevelAlertManager::Instance();
+  const auto isTripwire = [](const auto& beam) { return beam && beam->IsLinked(); };
+  return IsPlayerHidden() ||
+         (alerts && alerts->hasKindThreeItems && std::ranges::any_of(beams_, isTripwire));
+}
+
 void SpinningBeamRotor::Update() {
   if (!rotor || Time::timeScale == 0) return;
   if (alertAt_ != 0 && Time::time > alertAt_) AlertNow();
@@ -44,8 +54,9 @@ void SpinningBeamRotor::Update() {
   if (state_ == State::Stunned) return;
 
   const auto player = PlayerCharacter::Instance();
-  const bool isNear = !IsPlayerHidden() && Vector3::Distance(player->transform->Position(),
-                                                             transform->Position()) < triggerRadius;
+  const bool rests = Rests();
+  const bool isNear = !rests && Vector3::Distance(player->transform->Position(),
+                                                  transform->Position()) < triggerRadius;
   if (Time::time < quietUntil_) {
     if (std::exchange(state_, State::Quiet) == State::Quiet) return;
     SetBeams(false);
@@ -60,7 +71,7 @@ void SpinningBeamRotor::Update() {
     ChangeSpin(RandomSpin());
     SetRunning(true);
   } else if (state_ == State::Running) {
-    if (!IsPlayerHidden()) return UpdateBeams();  // however far he is: it is seen from there
+    if (!rests) return UpdateBeams();  // however far he is: it is seen from there
     state_ = State::Asleep;
     SetBeams(false);
     SetRunning(false);

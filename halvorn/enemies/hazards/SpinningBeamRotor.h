@@ -41,6 +41,7 @@ class SpinningBeamRotor : public HummingPart, public IStunPartListener {
  private:
   enum class State { Asleep, Running, Quiet, Stunned };
 
+  bool Rests() const;
   Vector3 RandomSpin() const;
   void ChangeSpin(Vector3 to);
   void UpdateSpin();

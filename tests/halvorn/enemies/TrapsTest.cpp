@@ -150,6 +150,18 @@ TEST_F(Traps, ALanternGivesAwayWhomItsLightsFind) {
   EXPECT_FALSE(lantern);
 }
 
+TEST_F(Traps, ALanternIsDarkAsLongAsALevelHoldsATether) {
+  const auto alerts = world.Create<LevelAlertManager>();
+  alerts->hasKindThreeItems = true;
+  const auto lantern = world.Spawn("enemies/lantern/lantern", {0, 3, 12});
+  const auto light = lantern->GetComponentInChildren<BeamEmitter>();
+  for (const bool isHeld : {true, false, true}) {
+    alerts->hasKindThreeItems = isHeld;
+    world.Run(3);
+    EXPECT_EQ(light->IsOn(), !isHeld);
+  }
+}
+
 TEST_F(Traps, AScatterSpawnerUsesEachSpotOnceAtATime) {
   const auto spawner = world.Create<ScatterSpawner>();
   for (int i = 0; i < 5; ++i)
