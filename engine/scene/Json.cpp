@@ -362,7 +362,8 @@ void JsonReader::Read(const Json& from, const Kind& kind, void* value) {
     case Kind::kMap:
       if (from.shape != Json::kObject) Refuse(from, "a map { \"name\": value }");
       kind.mapClear(value);
-      for (const Json& item : from.items) Read(item, *kind.element, kind.mapEntry(value, item.key));
+      for (const Json& item : from.items)
+        ReadEntry(item, *kind.element, kind.mapEntry(value, item.key));
       return;
     case Kind::kRecord:
       if (kind.Fields().empty()) break;

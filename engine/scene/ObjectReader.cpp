@@ -67,14 +67,30 @@ const Json* ObjectReader::Open(const std::string& path) {
 
 template <class Work>
 void ObjectReader::In(const std::string& path, Work work) {
-  Scope* const outer = scope_;
-  scope_ = &scopes_.emplace_back(Scope{path, outer, {}});
+  struct Return {
+    Scope*& scope;
+    Scope* const outer;
+    ~Return() { scope = outer; }
+  } const back{scope_, scope_};
+  scope_ = &scopes_.emplace_back(Scope{path, scope_, {}});
   try {
     work();
   } catch (const JsonError& error) {
     throw ContentError(path, error);
   }
-  scope_ = outer;
+}
+
+template <class Work>
+bool ObjectReader::Try(Work work) {
+  try {
+    work();
+    return true;
+  } catch (const ContentError& fault) {  // a file that is nested here
+    TellOnce(fault);
+  } catch (const std::exception& fault) {
+    TellOnce(ContentError(part_ ? part_->scope->path : scope_ ? scope_->path : assetPath_, fault));
+  }
+  return false;
 }
 
 GameObject* ObjectReader::BuildPrefab(const std::string& name, GameObject* parent) {
@@ -96,7 +112,8 @@ bool ObjectReader::BuildScene(const std::string& name) {
     if (!(scene = Open(path))) return;
     if (scene->items.size() != 1 || !scene->Find("objects"))
       throw JsonError(*scene, "A scene looks like { \"objects\": [ ... ] }");
-    for (const Json& node : Inside(*scene, "objects", Json::kList)) Build(node, nullptr, true);
+    for (const Json& node : Inside(*scene, "objects", Json::kList))
+      Try([&] { Build(node, nullptr, true); });
   });
   return scene;
 }
@@ -145,53 +162,60 @@ GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
 }
 
 void ObjectReader::Apply(const Json& node, GameObject& object) {
-  Transform& place = *object.transform;
-  for (const Json& item : node.items) {
-    const std::string& key = item.key;
-    if (key == "name") {
-      object.SetName(ReadText(*this, item));
-    } else if (key == "id") {
-      if (!scope_->ids.emplace(ReadText(*this, item), &object).second)
-        throw JsonError(item, Text("The id ", item.Describe(), " is taken"));
-    } else if (key == "tag") {
-      Read(item, object.tag);
-    } else if (key == "layer") {
-      object.layer = Layers::Read(*this, item);
-    } else if (key == "static") {
-      Read(item, object.isStatic);
-    } else if (key == "active") {
-      bool active = true;
-      Read(item, active);
-      object.SetActive(active);
-    } else if (key == "position") {
-      Vector3 position;
-      Read(item, position);
-      place.SetLocalPosition(position);
-    } else if (key == "rotation") {
-      Quaternion rotation;
-      Read(item, rotation);
-      place.SetLocalRotation(rotation);
-    } else if (key == "scale") {
-      float evenly = 1;
-      Vector3 scale;
-      if (item.shape == Json::kList)
-        Read(item, scale);
-      else
-        Read(item, evenly);
-      place.SetLocalScale(item.shape == Json::kList ? scale : Vector3::One * evenly);
-    } else if (key != "prefab" && key != "components" && key != "children" && key != "overrides") {
-      throw JsonError(item, Text("An object has no \"", key, "\"; what is special goes into ",
-                                 "\"components\""));
-    }
-  }
-
-  ApplyComponents(Inside(node, "components", Json::kObject), object);
-  for (const Json& child : Inside(node, "children", Json::kList)) Build(child, &object, false);
-  for (const Json& inner : Inside(node, "overrides", Json::kObject)) {
+  for (const Json& item : node.items) Try([&] { ApplyItem(item, object); });
+  const auto forEach = [&](std::string_view key, Json::Shape shape, auto work) {
+    Try([&] {
+      for (const Json& item : Inside(node, key, shape)) Try([&] { work(item); });
+    });
+  };
+  forEach("components", Json::kObject, [&](const Json& item) { ApplyComponent(item, object); });
+  forEach("children", Json::kList, [&](const Json& child) { Build(child, &object, false); });
+  forEach("overrides", Json::kObject, [&](const Json& inner) {
     const Ref<Transform> target = object.transform->Find(inner.key);
     if (!target)
       throw JsonError(inner, Text("The prefab has no object \"", inner.key, "\" to override"));
     Apply(inner, *target->gameObject);
+  });
+}
+
+/// All but what has parts of its own.
+void ObjectReader::ApplyItem(const Json& item, GameObject& object) {
+  Transform& place = *object.transform;
+  const std::string& key = item.key;
+  if (key == "name") {
+    object.SetName(ReadText(*this, item));
+  } else if (key == "id") {
+    if (!scope_->ids.emplace(ReadText(*this, item), &object).second)
+      throw JsonError(item, Text("The id ", item.Describe(), " is taken"));
+  } else if (key == "tag") {
+    Read(item, object.tag);
+  } else if (key == "layer") {
+    object.layer = Layers::Read(*this, item);
+  } else if (key == "static") {
+    Read(item, object.isStatic);
+  } else if (key == "active") {
+    bool active = true;
+    Read(item, active);
+    object.SetActive(active);
+  } else if (key == "position") {
+    Vector3 position;
+    Read(item, position);
+    place.SetLocalPosition(position);
+  } else if (key == "rotation") {
+    Quaternion rotation;
+    Read(item, rotation);
+    place.SetLocalRotation(rotation);
+  } else if (key == "scale") {
+    float evenly = 1;
+    Vector3 scale;
+    if (item.shape == Json::kList)
+      Read(item, scale);
+    else
+      Read(item, evenly);
+    place.SetLocalScale(item.shape == Json::kList ? scale : Vector3::One * evenly);
+  } else if (key != "prefab" && key != "components" && key != "children" && key != "overrides") {
+    throw JsonError(
+        item, Text("An object has no \"", key, "\"; what is special goes into \"components\""));
   }
 }
 
@@ -202,23 +226,21 @@ static std::string Meant(const std::string& component) {
                        : meant;
 }
 
-void ObjectReader::ApplyComponents(const std::vector<Json>& components, GameObject& object) {
-  for (const Json& item : components) {
-    const TypeInfo* type = TypeInfo::Find(item.key);
-    if (!type || !type->make || !type->IsA(Component::Info()))
-      throw JsonError(item, Text("There is no component \"", item.key, '"', Meant(item.key)));
+void ObjectReader::ApplyComponent(const Json& item, GameObject& object) {
+  const TypeInfo* type = TypeInfo::Find(item.key);
+  if (!type || !type->make || !type->IsA(Component::Info()))
+    throw JsonError(item, Text("There is no component \"", item.key, '"', Meant(item.key)));
 
-    // What a nested prefab has already is changed; the rest is added.
-    std::vector<Component*> present;
-    for (Component* component : object.Components())
-      if (&component->Type() == type) present.push_back(component);
+  // What a nested prefab has already is changed; the rest is added.
+  std::vector<Component*> present;
+  for (Component* component : object.Components())
+    if (&component->Type() == type) present.push_back(component);
 
-    const bool isList = item.shape == Json::kList;
-    const std::size_t count = isList ? item.items.size() : 1;
-    for (std::size_t i = 0; i < count; ++i) {
-      Component& component = i < present.size() ? *present[i] : *object.AddComponent(*type);
-      parts_.push_back({&component, isList ? &item.items[i] : &item, scope_});
-    }
+  const bool isList = item.shape == Json::kList;
+  const std::size_t count = isList ? item.items.size() : 1;
+  for (std::size_t i = 0; i < count; ++i) {
+    Component& component = i < present.size() ? *present[i] : *object.AddComponent(*type);
+    parts_.push_back({&component, isList ? &item.items[i] : &item, scope_});
   }
 }
 
@@ -228,11 +250,7 @@ void ObjectReader::Fill() {
   auto forAll = [this](auto work) {
     for (const Part& part : parts_) {
       part_ = &part;
-      try {
-        work(part);
-      } catch (const std::exception& fault) {
-        throw ContentError(part.scope->path, fault);
-      }
+      Try([&] { work(part); });
     }
   };
   forAll([this](const Part& part) { FillPart(part); });
@@ -266,9 +284,10 @@ void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value
       if (const Ref<Object> standIn = Resources::StandIn(*kind.target))
         Refer(kind, value, *standIn);
       if (part_ && part_->scope->ids.contains(from.text))
-        throw JsonError(from, Text("Did you mean \"#", from.text, "\", which is in this file?"));
+        return MeetUnknown(
+            JsonError(from, Text("Did you mean \"#", from.text, "\", which is in this file?")));
       if (!Resources::IsBroken(from.text, *kind.target))  // what is broken was told once
-        TellOnce(ContentError(part_ ? part_->scope->path : assetPath_, fault));
+        MeetUnknown(fault);
       return;
     }
   }
@@ -283,10 +302,26 @@ void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value
     throw JsonError(from, Text(from.Describe(), " has no ", TypeName(*kind.target)));
 }
 
-/// Lists are shorter by what is missing.
+/// What doesn't fit keeps its first value.
+void ObjectReader::ReadMember(const Json& from, const Field& field, void* owner) {
+  void* const value = field.address(owner);
+  const Kind& kind = *field.kind;
+  const bool copies = kind.make && kind.copy;
+  const std::unique_ptr<void, void (*)(void*)> before(copies ? kind.make() : nullptr, kind.destroy);
+  if (copies) kind.copy(before.get(), value);
+  if (!Try([&] { JsonReader::ReadMember(from, field, owner); }) && copies)
+    kind.copy(value, before.get());
+}
+
+/// Lists are shorter by what is missing or doesn't fit; but numbers are one value together.
 bool ObjectReader::ReadEntry(const Json& from, const Kind& kind, void* value) {
-  Read(from, kind, value);
-  return kind.shape != Kind::kReference || from.text.empty() || kind.getReference(value);
+  if (kind.shape == Kind::kNumber) return JsonReader::ReadEntry(from, kind, value);
+  return Try([&] { Read(from, kind, value); }) &&
+         (kind.shape != Kind::kReference || from.text.empty() || kind.getReference(value));
+}
+
+void ObjectReader::MeetUnknown(const JsonError& fault) {
+  Try([&] { throw fault; });
 }
 
 GameObject* ObjectReader::Find(std::string_view reference) const {

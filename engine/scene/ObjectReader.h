@@ -20,8 +20,9 @@ struct ContentError : std::runtime_error {
 void TellOnce(const std::exception& fault);
 
 /// Builds what prefabs, scenes and assets describe; objects stay outside any scene. First all
-/// objects and components, then their fields: so everything may refer to everything. Errors name
-/// file and line. For engine/scene alone.
+/// objects and components, then their fields: so everything may refer to everything. A mistake is
+/// logged with file and line and costs no more than the value, component or object that it is in;
+/// what can't be built at all is thrown. For engine/scene alone.
 class ObjectReader : public JsonReader {
  public:
   /// The path is that of an asset; prefabs and scenes are told when they are built.
@@ -56,15 +57,21 @@ class ObjectReader : public JsonReader {
   /// Layer and static flag hold for everything below, up to the `isRoot` of a nested prefab.
   GameObject& Build(const Json& node, GameObject* parent, bool isRoot);
   void Apply(const Json& node, GameObject& object);
-  void ApplyComponents(const std::vector<Json>& components, GameObject& object);
+  void ApplyItem(const Json& item, GameObject& object);
+  void ApplyComponent(const Json& item, GameObject& object);
   void FillPart(const Part& part);
   void ReadReference(const Json& from, const Kind& kind, void* value) override;
+  void ReadMember(const Json& from, const Field& field, void* owner) override;
   bool ReadEntry(const Json& from, const Kind& kind, void* value) override;
+  void MeetUnknown(const JsonError& fault) override;
   GameObject* Find(std::string_view reference) const;
 
   /// Runs `work` inside a new scope; errors get its path.
   template <class Work>
   void In(const std::string& path, Work work);
+  /// Goes on without what fails, and tells why. False if it did.
+  template <class Work>
+  bool Try(Work work);
 
   const std::string assetPath_;
   std::list<Scope> scopes_;

@@ -346,7 +346,7 @@ TEST_F(Audio, WhatIsStillBeingMadeComesInLate) {
 }
 
 TEST_F(Audio, FaultsAreToldOnceAndStaySilent) {
-  Write("broken.bank", R"({ "events": { "Hum": [{ "play": "knock" }] } })");
+  Write("broken.bank", R"({ "events": { "Hum": [{ "play": ["knock"] } } })");
   Write("good.bank", "{}");
   Write("broken.sound", R"({ "layers": [{ "notes": "A4 H4" }] })");
   LogCapture log;

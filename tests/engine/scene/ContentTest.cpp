@@ -209,22 +209,54 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "scale": "big" })", "\"big\" is not a number"},
       {R"({ "children": { "name": "a" } })", "\"children\" wants [ ... ]"},
       {R"({ "children": [{ "id": "a" }, { "id": "a" }] })", "\"a\" is taken"},
+      {R"(5)", "not like 5"},
       {R"({ "name": "a", "name": "b" })", "\"name\" stands here twice"},
       {R"({ "name": "a" )", "line 1"},
       {R"({ "name": "a" "tag": "b" })", "expected '}' or a comma"},
       {"", "line 1"},
   };
+  bool canBeBuilt = true;  // all but the last
   for (const auto& [text, words] : faults) {
     SCOPED_TRACE(text);
     World world;
     LogCapture log;
     Write("broken.prefab", text);
-    EXPECT_FALSE(Resources::Load<GameObject>("broken"));
-    EXPECT_FALSE(Resources::Load<GameObject>("broken"));
+    canBeBuilt &= text != std::string_view("5");
+    EXPECT_EQ(bool(Resources::Load<GameObject>("broken")), canBeBuilt);
+    EXPECT_EQ(bool(Resources::Load<GameObject>("broken")), canBeBuilt);
     ASSERT_EQ(log.Lines().size(), 1u);
     EXPECT_THAT(log.Lines()[0].text, HasSubstr(words));
     EXPECT_THAT(log.Lines()[0].text, HasSubstr("assets/broken.prefab: "));
   }
+}
+
+TEST_F(Content, AMistakeCostsNoMoreThanWhatItIsIn) {
+  Write("crate.prefab", R"({ "name": )");
+  Write("tower.prefab", R"({
+    "nme": "Tower",
+    "components": { "TestBel": {}, "TestBell": { "ringTimme": 3, "ringTime": "long", "size": 7,
+      "strokes": [{ "force": "hard", "from": "#post" }, 4, { "force": 5 }],
+      "onRung": [["#", "Rnig"]] } },
+    "overrides": { "Nobody": {} },
+    "children": [{ "prefab": "crate" }, 3, { "name": "Post", "id": "post", "scale": "big" }]
+  })");
+  Write("scenes/town.scene", R"({ "objects": [{ "prefab": "nowhere" }, { "prefab": "tower" }] })");
+  Write("bronze.asset", R"({ "type": "Metal", "color": "redd", "dense": 4, "density": 3 })");
+  LogCapture log;
+  ASSERT_TRUE(SceneManager::LoadSceneNow("town"));
+  const auto bell = Object::FindObjectOfType<TestBell>();
+  ASSERT_TRUE(bell);
+  EXPECT_FLOAT_EQ(bell->ringTime, 4);
+  EXPECT_EQ(bell->size, 7);
+  ASSERT_EQ(bell->strokes.size(), 2u);
+  EXPECT_EQ(bell->strokes[0].from->Name(), "Post");
+  EXPECT_FLOAT_EQ(bell->strokes[1].force, 5);
+  EXPECT_EQ(bell->transform->ChildCount(), 1);
+  bell->Ring();
+  EXPECT_EQ(log.Lines().size(), 12u);
+
+  EXPECT_FLOAT_EQ(Resources::Load<Metal>("bronze")->density, 3);
+  EXPECT_EQ(log.Lines().size(), 14u);
 }
 
 /// Each is a file of its own, so that none of them is deep.
@@ -235,7 +267,7 @@ TEST_F(Content, PrefabsInPrefabsNeverUseUpTheStack) {
     Write(Text("nest", i, ".prefab"), text);
   }
   LogCapture log;
-  EXPECT_FALSE(Resources::Load<GameObject>("nest0"));
+  EXPECT_TRUE(Resources::Load<GameObject>("nest0"));
   EXPECT_TRUE(log.Contains("Too deeply nested"));
 }
 
@@ -292,7 +324,7 @@ TEST_F(Content, BrokenFilesAreToldOnce) {
   Write("crate.prefab", R"({ "layer": "Defaultt" })");
   for (const char* pile : {"low", "high"}) {
     Write(Text(pile, ".prefab"), R"({ "children": [{ "prefab": "crate" }] })");
-    EXPECT_FALSE(Resources::Load<GameObject>(pile));
+    EXPECT_TRUE(Resources::Load<GameObject>(pile));
   }
   EXPECT_EQ(log.Lines().size(), 2u);
   EXPECT_TRUE(log.Contains("assets/crate.prefab: line 1: There is no layer \"Defaultt\"; did"));
@@ -342,7 +374,7 @@ TEST_F(Content, ScenesComeAndGoByName) {
     { "name": "B", "id": "b", "components": { "TestBell": {} } } ] })");
   Write("scenes/field.scene",
         R"({ "objects": [{ "name": "C", "components": { "TestBell": {} } }] })");
-  Write("scenes/bad.scene", R"({ "objects": [{ "nme": "C" }] })");
+  Write("scenes/bad.scene", R"({ "objcts": [{ "name": "C" }] })");
   Witness witness;
   SceneManager::sceneLoaded->Add(Bind<&Witness::Loaded>(&witness));
   SceneManager::sceneUnloaded->Add(Bind<&Witness::Unloaded>(&witness));
