@@ -82,10 +82,11 @@ void WeaponController::ReadButton() {
     if (wasHeld) DropTrigger();
     return;
   }
-  ReadClick();
   const bool isHeld = InputService::GetButton(fireActionName) || scriptTriggerHeld;
+  if (const auto cloak = CloakField::Current(); cloak && isHeld)
+    cloak->DropCloak();  // before the shot, which others shall hear
+  ReadClick();
   if (isHeld) HoldTrigger();
-  if (const auto cloak = CloakField::Current(); cloak && isHeld) cloak->DropCloak();
   // He may also have let go of it behind a page, or of a button on that page.
   const bool wasPulled = wasHeld || InputService::GetButtonDown(fireActionName);
   if (wasPulled && (InputService::GetButtonUp(fireActionName) || !isHeld)) ReleaseTrigger();

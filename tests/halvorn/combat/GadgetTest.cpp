@@ -170,6 +170,17 @@ TEST_F(Gadget, LetsNobodyHearWhomItHides) {
   EXPECT_TRUE(machine->target);
 }
 
+TEST_F(Gadget, LetsEveryShotBeHeardOfWhomItHides) {
+  const auto machine = world.Create<TargetTracker>({0, 1, -8});  // looks the other way
+  machine->transform->SetRotation(Quaternion::Euler(0, 180, 0));
+  player->GetEquipSlot(0)->EquipPrimary(Resources::Load<WeaponItem>("weapons/falcon"));
+  Take("gadgets/moth");
+  Use();
+  ASSERT_FALSE(machine->target);
+  Fire(0.05f);
+  EXPECT_TRUE(machine->target);
+}
+
 TEST_F(Gadget, HidesFromThoseWhoFightHim) {
   world.Spawn("enemies/gunner/gunner", {0, 0.1f, 18});
   world.Spawn("enemies/runner/runner", {4, 0.1f, 18});
