@@ -26,8 +26,8 @@ float StatModifierDefinition::StartingAmmo() const {
   return std::ceil(static_cast<float>(startingCharges) * factor);
 }
 
-/// Of a time or spread that is saved. A second one adds as much speed as the first did: four times
-/// a quarter would be all of it.
+/// Of a time, spread or noise that is saved. A second one adds as much speed as the first did: four
+/// times a quarter would be all of it.
 static void AddShare(float& sum, float share, float amount) {
   constexpr float kMost = 0.95f;
   const float gain = 1 / (1 - std::min(share, kMost)) - 1;
@@ -46,7 +46,7 @@ void StatModifierDefinition::Change(int sign) const {
   if (shieldsFromBlasts) body.firstCounter += sign;
   if (shieldsFromPulses) body.secondCounter += sign;
   player->mapRevealFactor += amount * revealBonus;
-  player->noiseReduction += amount * noiseReduction;
+  AddShare(player->noiseReduction, noiseReduction, amount);
   player->damageHandler->maxHealth += amount * static_cast<float>(hitPointBonus);
   if (!rigState.empty()) player->hub->Broadcast(rigState, sign > 0);
 }

@@ -14,8 +14,8 @@ class StatModifierDefinition : public ContentDefinition {
   bool statFlag = false;        ///< it works by itself while it is carried
   Ref<GameObject> modelPrefab;  ///< on the stand that offers it
 
-  // What that does to the player. Each is added to his own value; shares of his fire's pauses and
-  // spread never add up to all of it.
+  // What that does to the player. Each is added to his own value; shares of his fire's pauses,
+  // spread and noise never add up to all of it.
   float damageBonus = 0;     ///< 1 doubles what his shots do
   float pushBonus = 0;       ///< of how far shots push him; below 0 less, above -1
   float fireRateBonus = 0;   ///< 0 to 1

@@ -47,7 +47,7 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   gadget->statFlag = true;
   gadget->damageBonus = 0.5f;
   gadget->hitPointBonus = 4;
-  gadget->noiseReduction = 1;
+  gadget->noiseReduction = 0.5f;
   player->RemoveCarriedItem(gadget);  // which he hasn't got
   EXPECT_EQ(player->body->damageFactor, 1);
 
@@ -57,7 +57,7 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   EXPECT_EQ(player->GetItemAt(place)->HeldGadget(), gadget);
   EXPECT_EQ(player->body->damageFactor, 1.5f);
   EXPECT_EQ(player->damageHandler->maxHealth, 14);
-  EXPECT_EQ(player->NoiseFactor(), 0);
+  EXPECT_EQ(player->NoiseFactor(), 0.5f);
   player->AssignProfile(player->characterDefinition);  // he may choose his kit after that
   EXPECT_EQ(player->damageHandler->maxHealth, 14);
 
@@ -73,9 +73,11 @@ TEST_F(Items, NeverSaveAllOfSomethingHoweverManyHeCarries) {
   gadget->statFlag = true;
   gadget->fireRateBonus = 0.25f;
   gadget->pushBonus = -0.3f;
+  gadget->noiseReduction = 0.5f;
   const float before = player->body->fireRateBonus, pushBefore = player->body->pushFactor;
   for (int i = 0; i < 6; ++i) player->AcquireItem(gadget);
   EXPECT_NEAR(player->body->fireRateBonus, 2 / 3.f, 0.001f) << "three times as fast";
+  EXPECT_NEAR(player->NoiseFactor(), 1 / 7.f, 0.001f) << "he is still heard";
   EXPECT_GT(player->body->pushFactor, 0) << "no shot draws him near";
   for (int i = 0; i < 6; ++i) player->RemoveCarriedItem(gadget);
   EXPECT_NEAR(player->body->fireRateBonus, before, 0.001f);
