@@ -131,7 +131,8 @@ void RunResultsPresenter::WriteOffer() {
   contentCount->text =
       Format(Localizer::Translate("{0} things to find"), static_cast<int>(entries.size()));
   const auto order = [](const ContentEntry& entry) {
-    return entry.kind == WorldItemKind::Machine ? -1 : static_cast<int>(entry.kind);
+    const int kind = entry.kind == WorldItemKind::Machine ? -1 : static_cast<int>(entry.kind);
+    return std::pair<int, std::string_view>(kind, entry.nameKey);  // equal things side by side
   };
   std::stable_sort(entries.begin(), entries.end(),
                    [&](const auto& a, const auto& b) { return order(a) < order(b); });

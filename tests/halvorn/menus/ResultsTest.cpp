@@ -24,6 +24,7 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/start/PopupRequestQueue.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/Run.h"
 
@@ -172,6 +173,13 @@ TEST(Offers, StandInTheirPlacesAsSoonAsTheyAreShown) {
     world.Run(0.1f);
     EXPECT_EQ(places(), first);
   }
+
+  ContentRoller choice(1, 1, floor, Resources::Load<RewardDefinition>("levels/choir"));
+  choice.entries.clear();
+  for (const char* thing : {"props/bell", "props/cricket", "props/bell"})
+    choice.entries.emplace_back(Resources::Load<GameObject>(thing)->GetComponent<WorldItem>());
+  board->BuildStatLines(&choice);
+  EXPECT_EQ(board->contentName->text, "Your list: Bell, Cricket");
 
   board->PlaceLeft();
   world.Step();
