@@ -13,6 +13,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -82,6 +83,13 @@ const std::vector<SoundAction>* Find(const std::string& event) {
     if (const auto found = bank.events.find(event); found != bank.events.end())
       return &found->second;
   return nullptr;
+}
+
+std::string MeantEvent(const std::string& event) {
+  std::vector<std::string> known;
+  for (const SoundBank& bank : Alive(engineState->banks))
+    for (const auto& [name, actions] : bank.events) known.push_back(name);
+  return Suggestion(event, known);
 }
 
 /// "Music/Fight" holds while the group Music is in Fight; nothing always holds.
@@ -225,6 +233,12 @@ SoundResult SoundEngine::LoadBank(std::string_view name) {
   auto& banks = engineState->banks;
   if (std::find(banks.begin(), banks.end(), bank) != banks.end())
     return SoundResult::BankAlreadyLoaded;
+  for (const auto& [event, actions] : bank->events)
+    for (const SoundBank& other : Alive(banks))
+      if (other.events.contains(event))
+        Log::Error(Text("The sound event ", event, " is never heard: ", other.Path(),
+                        ".bank has one of that name"),
+                   bank.Get());
   banks.push_back(bank);
   for (const auto& [group, state] : engineState->states) ApplyState(group, state);
   for (const auto& [parameter, value] : engineState->parameters) ApplyParameter(parameter, value);
@@ -252,7 +266,7 @@ void SoundEngine::PostEvent(std::string_view event, Ref<GameObject> on) {
   const auto actions = Find(name);
   if (!actions) {
     if (!engineState->banks.empty() && engineState->unknown.insert(name).second)
-      Log::Warning(Text("No sound bank knows the event ", name), on.Get());
+      Log::Warning(Text("No sound bank knows the event ", name, MeantEvent(name)), on.Get());
     return;
   }
   for (const SoundAction& action : *actions) {

@@ -306,7 +306,10 @@ class Results {
       const std::string name = wished.substr(wished.rfind('/') + 1) + " ";
       const auto next = objectives_.lower_bound(name);
       if (next == objectives_.end() || !next->first.starts_with(name))
-        std::printf("%sfitted none of the levels that he won\n", name.c_str());
+        std::printf(
+            "%sfitted none of the levels that he won; about a weapon, it needs that one "
+            "(--weapon) and a second level\n",
+            name.c_str());
     }
     leaps_.Print();
     std::printf("\n%s\n%s\n%d runs, %d with trouble\n", tally_.Describe("a level on floor").c_str(),

@@ -88,6 +88,17 @@ DESCRIBE(WeaponItem,
 
 constexpr std::string_view kTexts = "Weapons";  // category
 
+/// Each shot is a body of its own: with thousands at once nothing would move on.
+void WeaponItem::OnLoaded() {
+  constexpr int kMost = 100;
+  for (const auto& [name, count] :
+       {std::pair{"projectilesPerShot", &projectilesPerShot}, {"splitCount", &splitCount}})
+    if (*count > kMost) {
+      Log::Error(Text(name, " goes up to ", kMost, ", not to ", *count), this);
+      *count = kMost;
+    }
+}
+
 float WeaponItem::StartingAmmo() const { return statBase * *CheatCommands::weaponValueFactor; }
 
 std::string WeaponItem::InfoText(float ammoLeft) const {

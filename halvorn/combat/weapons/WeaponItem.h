@@ -26,7 +26,7 @@ class WeaponItem : public ContentDefinition {
   bool fireOnRelease = false;          ///< fires when it is let go
   bool detonateOnNextTrigger = false;  ///< the next pull blows up the shot that is still flying
   float fireInterval = 0;              ///< from one shot to the next
-  int projectilesPerShot = 1;          ///< all at once
+  int projectilesPerShot = 1;          ///< all at once; up to 100
   int salvoCount = 0;                  ///< shots that one pull fires one after another; 0 for one
   float salvoInterval = 0;             ///< between them
   int volleySize = 0;                  ///< shots until it has to rest; 0 for no end
@@ -111,7 +111,7 @@ class WeaponItem : public ContentDefinition {
   float detonationDamage = 0;              ///< of that blast; 0 leaves it as it is
   bool splits = false;                     ///< into shots of another weapon
   Ref<WeaponItem> splitWeapon;
-  int splitCount = 10;
+  int splitCount = 10;              ///< up to 100
   float splitSpawnOffset = 0.0001;  ///< from the middle
   bool splitOverrideSpeed = false;
   float splitSpeed = 0;
@@ -199,6 +199,8 @@ class WeaponItem : public ContentDefinition {
   std::string chargeStartSoundEvent;  ///< begins while the trigger is held
   std::string releaseSoundEvent;      ///< and ends that
   std::string emptySoundEvent;        ///< with the last shot; "Finch" stands for Finch_Empty
+
+  void OnLoaded() override;
 
   float StartingAmmo() const override;
   bool ShowsAmmo() const override { return ammoPerShot != 0; }

@@ -1,12 +1,16 @@
 #include "halvorn/run/level/ItemRoster.h"
 
+#include <algorithm>
 #include <set>
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 #include "halvorn/level/modules/FixedRoomPlacer.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -14,6 +18,25 @@ namespace halvorn {
 
 DESCRIBE(ItemRoster, FIELDS(rosterModules, actorListA, actorListB, actorListC, mountActorList,
                             primaryItem, itemListA, itemListB, itemListC, itemListD))
+
+/// Places keep rooms out by their tags, and "only-kiln" is one that all but the kiln keep out: with
+/// a slip on either side the room would just stand anywhere.
+static void TellOfUnknownTags(const std::vector<Ref<Room>>& rooms) {
+  std::vector<std::string> known, keptOut;
+  for (const Ref<Room>& room : rooms)
+    known.insert(known.end(), room->tags.begin(), room->tags.end());
+  for (const RewardDefinition& place : Alive(ContentRollSettings::Instance()->contentPool))
+    for (const std::string& tag : place.excludedModuleTags) {
+      keptOut.push_back(tag);
+      if (!std::ranges::count(known, tag))
+        Log::Error(Text("No room has the tag \"", tag, '"', Suggestion(tag, known)), &place);
+    }
+  for (const Ref<Room>& room : rooms)
+    for (const std::string& tag : room->tags)
+      if (tag.starts_with("only-") && !std::ranges::count(keptOut, tag))
+        Log::Error(Text("No place keeps out the tag \"", tag, '"', Suggestion(tag, keptOut)),
+                   room.Get());
+}
 
 void ItemRoster::Awake() {
   SingletonBehaviour::Awake();
@@ -29,6 +52,7 @@ void ItemRoster::Awake() {
   if (!rosterModules.empty()) return;
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);
+  TellOfUnknownTags(rosterModules);
 }
 
 std::vector<Ref<WorldItem>> ItemRoster::AllItems() const {

@@ -147,9 +147,10 @@ class ActorTypeDefinition : public RunModifierDefinition {
  public:
   enum Goal { Eliminate, Spare };
   Goal mode = Spare;
-  bool counted = false;           ///< some of them are enough
-  float countFraction = 0.5;      ///< of half of the level's machines
-  Ref<ContentDefinition> weapon;  ///< only what it has destroyed counts, one by one; may be none
+  bool counted = false;       ///< some of them are enough
+  float countFraction = 0.5;  ///< of half of the level's machines
+  /// Only what it has destroyed counts, one by one; may be none. Set for who carries it alone.
+  Ref<ContentDefinition> weapon;
   std::vector<NamedRewardFactor> nameFactors;
 
   bool IsAvailableFor(const ContentRoller& choice) const override;

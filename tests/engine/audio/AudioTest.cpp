@@ -361,8 +361,12 @@ TEST_F(Audio, FaultsAreToldOnceAndStaySilent) {
   SoundEngine::PostEvent("Hm");
   log.Clear();
   SoundEngine::LoadBank("good");
-  for (int i = 0; i < 3; ++i) SoundEngine::PostEvent("Hum");
+  for (int i = 0; i < 3; ++i) SoundEngine::PostEvent("Knok");
   EXPECT_EQ(log.Lines().size(), 1u);
+  EXPECT_TRUE(log.Contains("did you mean \"Knock\"?"));
+  Write("second.bank", R"({ "events": { "Knock": [] } })");
+  SoundEngine::LoadBank("second");
+  EXPECT_TRUE(log.Contains("Knock is never heard: halfgood.bank has"));
 }
 
 }  // namespace
