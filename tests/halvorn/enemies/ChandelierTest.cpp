@@ -1,5 +1,7 @@
 #include <set>
 
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/enemies/great/GroundStrike.h"
@@ -138,6 +140,33 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(RunUntil([&] { return shots() == 1; }, 1));
   crown->coreBody->Kill();
   EXPECT_TRUE(crown->IsDead());
+}
+
+/// Below its burning paint one sees the dark pieces that it then bursts into, where they are.
+TEST_F(Chandelier, BurnsDownToItsWreck) {
+  const auto dark = Resources::Load<Material>("enemies/husk");
+  const auto pieces = [&] {
+    std::vector<Vector3> middles;
+    for (const auto& renderer : Object::FindObjectsOfType<MeshRenderer>())
+      if (renderer->enabled() && renderer->sharedMaterial() == dark)
+        middles.push_back(renderer->bounds().center);
+    return middles;
+  };
+  WakeUp();
+  crown->Die();
+  std::vector<Vector3> before, after;
+  const auto bursts = [&] {
+    before = std::exchange(after, pieces());
+    return !crown->core->GetComponentInChildren<MeshRenderer>()->enabled();
+  };
+  ASSERT_TRUE(RunUntil(bursts, 6));
+  ASSERT_EQ(after.size(), 8u);
+  for (const Vector3& piece : after) {
+    float nearest = 100;
+    for (const Vector3& place : before)
+      nearest = std::min(nearest, Vector3::Distance(piece, place));
+    EXPECT_LT(nearest, 0.5f);
+  }
 }
 
 TEST(SteeringArena, OffersEachPointOnceARound) {
