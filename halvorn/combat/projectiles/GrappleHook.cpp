@@ -69,7 +69,6 @@ void GrappleHook::Attach() {
     body_->SetVelocity({});
     body_->SetKinematic(true);
   }
-  SetFallFloor(-std::fabs(fallFloor));
   if (controller_) controller_->SetAmmo(0);
 }
 
@@ -107,6 +106,7 @@ void GrappleHook::FixedUpdate() {
 void GrappleHook::Pull(Vector3 way) const {
   const auto player = PlayerCharacter::Instance();
   if (!player || player->body != controller_->ownerBody || Time::timeScale == 0) return;
+  SetFallFloor(-std::fabs(fallFloor));  // in each step, as another hook may just have let go
   PullPlayer(*player, way * pullStrength);
 }
 

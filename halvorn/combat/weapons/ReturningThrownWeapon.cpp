@@ -147,13 +147,12 @@ void ReturningThrownWeapon::Stick(Ref<Transform> in) {
   stuckIn_ = in;
   stuckPlace_ = in->InverseTransformPoint(transform->Position());
   SoundEventManager::PostEvent(throwSound, gameObject);
-  Hold(true);
   owner->SetAmmo(0);  // thrown again only when it has rested
 }
 
 void ReturningThrownWeapon::Hold(bool slows) {
   const auto player = PlayerCharacter::Instance();
-  if (fallFloor == 0 || slowsFall_ == slows || !player) return;
+  if (fallFloor == 0 || !(slows || slowsFall_) || !player) return;
   slowsFall_ = slows;
   player->hub->FallSpeedFloor.Set(slows ? -std::fabs(fallFloor) : 0);
 }
@@ -164,6 +163,7 @@ void ReturningThrownWeapon::FixedUpdate() {
   if (state_ != State::Stuck || Time::timeScale == 0 || !owner || !owner->HeldWeapon() || !player ||
       player->body != owner->ownerBody)
     return;
+  Hold(true);  // in each step: what pulled him with his other hand may just have let go
   const WeaponItem& weapon = *owner->HeldWeapon();
   const Vector3 way = transform->Position() - OwnerPosition();
   const float distance = way.Magnitude();

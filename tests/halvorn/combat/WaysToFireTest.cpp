@@ -452,6 +452,27 @@ TEST_F(WayToFire, PullsNobodyBackWhoIsTakenElsewhere) {
   }
 }
 
+TEST_F(WayToFire, HoldsWhoSwingsFromOneHandToTheOther) {
+  Box({0, 45, 0}, {60, 1, 90});
+  Box({0, 20, 22}, {60, 40, 1});
+  Take("weapons/spider");
+  for (const char* second : {"weapons/spider", "weapons/swallow"}) {
+    player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>(second));
+    player->motor->SetPosition({0, 12, -8});
+    Aim({0, 45, -6});
+    InputEvents::SetAction("Fire1");
+    world.Run(0.3f);
+    Aim({0, 28, 22});
+    InputEvents::SetAction("Fire2");
+    world.Run(0.6f);
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(0.1f);
+    EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0) << second << " lets him fall";
+    InputEvents::SetAction("Fire2", 0);
+    world.Run(2);
+  }
+}
+
 TEST_F(WayToFire, DrawsNobodyOnWhoHasWon) {
   Box({0, 10, 31}, {20, 20, 2});
   Take("weapons/swallow");
