@@ -257,7 +257,8 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
   const auto victim = HealthComponent::FindFor(strike.collider);
   if (!own || !victim || victim == Ref<HealthComponent>(own)) return;
   constexpr float kWeight = 1.5f;  // the more it can take, the more it deals out
-  victim->ApplyDamage({.amount = kWeight * own->maxHealth,
+  const auto thrower = holder_ ? holder_->ownerBody : nullptr;
+  victim->ApplyDamage({.amount = kWeight * own->maxHealth * (thrower ? thrower->damageFactor : 1),
                        .instigator = transform,
                        .source = transform,
                        .cause = weapon_});

@@ -91,11 +91,12 @@ TEST_F(WayToFire, GrabsCarriesAndThrowsThroughNoWall) {
   const auto victim = Target({0, 1.5f, 30}, 100), sheltered = Target({0, 1.5f, 32}, 100);
   Box({0, 2, 31}, {8, 6, 0.05f});
   Aim({0, 1.5f, 30});
+  player->body->damageFactor = 2;
   Fire(0.1f);
   EXPECT_TRUE(held->IsFlying());
   EXPECT_FALSE(hand->heldObject);
   world.Run(1.5f);
-  EXPECT_EQ(victim->health, 91) << "one and a half times what the crate can take";
+  EXPECT_EQ(victim->health, 82) << "one and a half times what the crate can take, twice as hard";
   EXPECT_EQ(sheltered->health, 100);
   EXPECT_FALSE(crate) << "it broke of that";
 }
