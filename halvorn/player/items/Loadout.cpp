@@ -14,19 +14,22 @@
 
 namespace halvorn {
 
-static void TakeStartingWeapons(PlayerCharacter& player) {
-  for (const Ref<WeaponItem>& weapon : player.characterDefinition->startingItems)
-    player.GrantItem(weapon);
+/// Into his hands. What his scene has given him, or what he has just bought, he keeps; where that
+/// is in the way, the other thing is put away.
+static void Give(PlayerCharacter& player, const Ref<ContentDefinition>& item) {
+  RunRecord* run = SaveManager::CurrentRun();
+  if (player.GrantItem(item) < 0 && run && !run->HasEntryFor(item))
+    run->AddOrUpdateEntry(item, item->StartingAmmo());
 }
 
-/// What his scene has given him, or what he has just bought, he keeps.
+static void TakeStartingWeapons(PlayerCharacter& player) {
+  for (const auto& weapon : player.characterDefinition->startingItems) Give(player, weapon);
+}
+
 static void TakeStartingItems(PlayerCharacter& player) {
   TakeStartingWeapons(player);
-  const auto& gadgets = player.characterDefinition->containerItems;
-  if (player.slotContainer && player.slotContainer->IsHoldingNothing())
-    player.slotContainer->EquipSecondary(gadgets.empty() ? nullptr : gadgets.front());
-  for (const Ref<ContentDefinition>& item : player.characterDefinition->heldItems)
-    player.GrantItem(item);
+  for (const auto& gadget : player.characterDefinition->containerItems) Give(player, gadget);
+  for (const auto& item : player.characterDefinition->heldItems) Give(player, item);
 }
 
 /// False when something of it doesn't exist: the run may be from another version of the game.

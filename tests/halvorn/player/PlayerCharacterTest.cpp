@@ -317,5 +317,19 @@ TEST(RunEnd, PutsAwayWhatHeBuysWhileHisHandsAreFull) {
             cicada->StartingAmmo());
 }
 
+TEST(RunEnd, PutsAwayWhatHisKitBringsWhileHisHandsAreFull) {
+  World world;
+  BeginRun();
+  world.Run(0.1f);
+  const auto player = PlayerCharacter::Instance();
+  for (const char* bought : {"weapons/jay", "weapons/cicada", "weapons/heron", "gadgets/toad"})
+    player->AcquireItem(Resources::Load<ContentDefinition>(bought));
+  player->AssignProfile(Resources::Load<ContentCatalog>("characters/Fencer"));
+  player->SetupForMode(true, true);
+  for (const char* brought : {"weapons/shrike", "weapons/swallow", "gadgets/snail"})
+    EXPECT_TRUE(SaveManager::Run().HasEntryFor(Resources::Load<ContentDefinition>(brought)))
+        << brought;
+}
+
 }  // namespace
 }  // namespace halvorn
