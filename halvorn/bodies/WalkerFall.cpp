@@ -4,10 +4,12 @@
 #include <utility>
 
 #include "engine/animation/Animation.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
+#include "halvorn/util/LayerRules.h"
 
 namespace halvorn {
 
@@ -36,6 +38,16 @@ bool WalkerFall::IsUpright() const {
   return Vector3::Angle(transform->Up(), Vector3::Up) < kFree;
 }
 
+/// On what it lies on, which may be a lift on its way.
+bool WalkerFall::IsSlow() const {
+  constexpr float kDeep = 3;  // metres
+  const auto ground =
+      Physics::Raycast(body_->WorldCenterOfMass(), Vector3::Down, kDeep, kFirmLayers);
+  const Vector3 carried =
+      ground.rigidbody ? ground.rigidbody->GetPointVelocity(ground.point) : Vector3::Zero;
+  return (body_->Velocity() - carried).Magnitude() < restSpeed;
+}
+
 /// On the ground itself, where it came down harder than its legs could hold.
 bool WalkerFall::Sits() const {
   const auto stands = [](const SteppingLeg* leg) { return leg->planted; };
@@ -57,9 +69,9 @@ void WalkerFall::KitUpdate(float dt) {
   since_ += dt;
   if (limp_) {
     walker_->SetEnabled(false);  // whatever sleeps is switched on when it wakes
-    const bool rests =
-        body_->Velocity().Magnitude() < restSpeed && body_->AngularVelocity().Magnitude() < kStill;
-    if (!stunned_ && since_ > limpTime && (rests || since_ > kLongEnough)) GetUp();
+    if (stunned_ || since_ <= limpTime) return;
+    const bool rests = body_->AngularVelocity().Magnitude() < kStill && IsSlow();
+    if (rests || since_ > kLongEnough) GetUp();
   } else if (rising_) {
     if (walker_->IsRising()) return;
     if (IsUpright()) return StandFirm();

@@ -33,6 +33,7 @@ class WalkerFall : public MotionKitBehaviour, public IStunListener {
 
  private:
   bool IsUpright() const;
+  bool IsSlow() const;
   bool Sits() const;
   void StandFirm();
   void HoldClips(bool held);

@@ -208,6 +208,26 @@ TEST_F(WalkerTest, IsCarriedByWhatItStandsOn) {
   EXPECT_NEAR(object->transform->Position().x, platform->transform->Position().x, 0.5f);
 }
 
+TEST_F(WalkerTest, GetsUpAsSoonOnALiftThatMoves) {
+  const auto lift = AddBox({0, 0.5f, 0}, {8, 1, 8});
+  lift->AddComponent<Rigidbody>()->SetKinematic(true);
+  for (const float speed : {0.f, 5.f, -5.f}) {  // metres a second
+    const float ground = lift->transform->Position().y + 0.5f;
+    AddWalker(ground - 1.35f, "enemies/runner/runner");
+    float lay = 0;
+    for (float time = 0; time < 8; time += 0.02f) {
+      const Vector3 place = lift->transform->Position();
+      lift->GetComponent<Rigidbody>()->MovePosition(
+          place + Vector3::Up * (speed * std::min(time, 1.f) * 0.02f));
+      world.Step(0.02f);
+      if (lay == 0 && time > 1.5f) object->GetComponent<StunnableBody>()->KnockDownFromEffect(1);
+      if (!fall->IsUp()) lay += 0.02f;
+    }
+    EXPECT_LT(lay, 4) << speed;
+    Object::DestroyImmediate(object);
+  }
+}
+
 TEST_F(WalkerTest, StandsAtOnceWhereItIsPut) {
   for (const char* prefab : {"motion/biped", "enemies/runner/runner"}) {
     AddWalker(0, prefab);
