@@ -59,6 +59,14 @@ bool LevelSeams(btManifoldPoint& point, const btCollisionObjectWrapper* body, in
   return true;
 }
 
+/// What bodies lie on holds them on slopes of up to 31 degrees. They slip off one another sooner,
+/// and along walls, or whoever runs against one would cling to it.
+btScalar FrictionAt(const btPersistentManifold& meeting, const btManifoldPoint& point) {
+  constexpr btScalar kGround = 0.6f, kElse = 0.36f, kLevel = 0.8f;  // how much it faces upwards
+  const bool isFixed = !IsDynamic(*meeting.getBody0()) || !IsDynamic(*meeting.getBody1());
+  return isFixed && std::fabs(point.m_normalWorldOnB.y()) > kLevel ? kGround : kElse;
+}
+
 /// Pushes apart what has got into one another at a pace that one can see; Bullet takes a fifth of
 /// the way in each step, however far that is.
 class CalmSolver : public btSequentialImpulseConstraintSolver {
@@ -69,6 +77,7 @@ class CalmSolver : public btSequentialImpulseConstraintSolver {
       for (int k = 0; k < manifolds[i]->getNumContacts(); ++k) {
         btManifoldPoint& point = manifolds[i]->getContactPoint(k);
         point.setDistance(std::max(point.getDistance(), -kDeepest));
+        point.m_combinedFriction = FrictionAt(*manifolds[i], point);
       }
     btSequentialImpulseConstraintSolver::convertContacts(manifolds, count, info);
   }
@@ -330,7 +339,6 @@ void PhysicsWorld::Bring(Solid& solid) {
   }
   solid.own = std::make_unique<btCollisionObject>();
   solid.own->setCollisionShape(solid.shape.get());
-  solid.own->setFriction(0.6f);
   solid.own->setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT);
   if (solid.isTrigger)
     solid.own->setCollisionFlags(btCollisionObject::CF_KINEMATIC_OBJECT |
@@ -521,6 +529,8 @@ void PhysicsWorld::Step(float delta) {
     // Joints need more rounds than contacts, or limbs come off their sockets when they land.
     bullet_->getSolverInfo().m_numIterations = bullet_->getNumConstraints() > 0 ? 20 : 10;
     bullet_->stepSimulation(delta, 0);
+    for (Body* body : bodies_)
+      if (body->target) body->Place(body->TargetPose());
     bullet_->updateAabbs();  // those it leaves are from before anything was pushed
     for (Solid* solid : restless_) solid->own->forceActivationState(ISLAND_SLEEPING);
     restless_.clear();
@@ -550,10 +560,13 @@ void PhysicsWorld::Prepare(Body& body, float delta) {
     const Transform& now = *body.component.transform;
     body.target = {body.target.position.value_or(now.Position()),
                    body.target.rotation.value_or(now.Rotation())};
-    btTransform pose = ToBullet(*body.target.position, *body.target.rotation);
-    pose.setOrigin(pose * body.center);
     bullet.activate(true);
-    bullet.setWorldTransform(pose);  // Bullet works out the speed from the pose before
+    // Bullet works out its speed from the pose before, so that is put as far back as it has to go.
+    // Were it ahead by itself, it would push what lies on it ahead of it, too.
+    const btTransform from = bullet.getWorldTransform(), to = body.TargetPose();
+    const btMatrix3x3 turn = to.getBasis() * from.getBasis().transpose();
+    bullet.setInterpolationWorldTransform(
+        btTransform(turn.transpose() * from.getBasis(), from.getOrigin() * 2 - to.getOrigin()));
   }
   body.wasAwake = bullet.isActive();
   if (!body.wasAwake) return;

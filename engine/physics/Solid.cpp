@@ -28,7 +28,6 @@ btTransform Solid::PoseAt(Vector3 position, Quaternion rotation) const {
 Body::Body(Rigidbody& component)
     : component(component), bullet(btRigidBody::btRigidBodyConstructionInfo(1, nullptr, nullptr)) {
   bullet.setUserPointer(this);
-  bullet.setFriction(0.6f);
   // Bullet's own limits put slow things to sleep in mid-air.
   bullet.setSleepingThresholds(0.1f, 0.15f);
 }
@@ -111,6 +110,16 @@ void Body::Follow() {
   btTransform pose = ToBullet(transform.Position(), transform.Rotation());
   pose.setOrigin(pose * center);
   seen = transform.ChangeCount();
+  Place(pose);
+}
+
+btTransform Body::TargetPose() const {
+  btTransform pose = ToBullet(*target.position, *target.rotation);
+  pose.setOrigin(pose * center);
+  return pose;
+}
+
+void Body::Place(const btTransform& pose) {
   bullet.setWorldTransform(pose);
   bullet.setInterpolationWorldTransform(pose);
   bullet.updateInertiaTensor();

@@ -83,6 +83,9 @@ struct Body {
   bool MovePart(Solid& solid, const btTransform& place);
   /// Takes over the transform's pose.
   void Follow();
+  /// The centre of mass where the target is, both parts of which are known by then.
+  btTransform TargetPose() const;
+  void Place(const btTransform& pose);
 };
 
 }  // namespace engine

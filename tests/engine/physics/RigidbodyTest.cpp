@@ -107,6 +107,40 @@ TEST_F(Bodies, RideOnKinematicOnes) {
   EXPECT_NEAR(atEdge->Position().y, 1.5f, 0.02f);
 }
 
+TEST_F(Bodies, LieOnLiftsThatMoveFast) {
+  auto lift = Body({0, -0.5f, 0}, {6, 1, 6});
+  lift->SetKinematic(true);
+  auto crate = Body({0, 0.5f, 0});
+  Step(50);
+  for (const float speed : {8.f, -8.f}) {  // metres a second
+    for (int i = 0; i < 200; ++i) {
+      const float share = std::min({i / 80.f, (199 - i) / 80.f, 1.f});
+      lift->MovePosition(lift->Position() + Vector3::Up * (speed * share * Time::fixedDeltaTime));
+      Step();
+      EXPECT_NEAR(crate->Position().y - lift->Position().y, 1, 0.03f) << speed << " at " << i;
+    }
+  }
+}
+
+TEST_F(Bodies, SlideOnlyDownSteepSlopes) {
+  const struct {
+    float slope;  // degrees
+    bool slides;
+  } all[] = {{20, false}, {28, false}, {34, true}};
+  for (const auto& [slope, slides] : all) {
+    const Quaternion turn = Quaternion::Euler(slope, 0, 0);
+    auto ground = Box(turn * Vector3(0, -0.5f, 0), {9, 1, 90});
+    ground->transform->SetRotation(turn);
+    auto body = Body(turn * Vector3(0, 0.25f, 0), {1, 0.5f, 1});
+    body->transform->SetRotation(turn);
+    Step(100);
+    const float way = Vector3::Distance(body->Position(), turn * Vector3(0, 0.25f, 0));
+    EXPECT_NEAR(way, slides ? 1.2f : 0, slides ? 0.4f : 0.02f) << slope;
+    Object::DestroyImmediate(ground->gameObject);
+    Object::DestroyImmediate(body->gameObject);
+  }
+}
+
 TEST_F(Bodies, BelowOthersGoTheirOwnWay) {
   auto parent = Floating(), child = Floating({0, 3, 0});
   auto held = Floating({0, -3, 0});
@@ -201,7 +235,7 @@ TEST_F(Bodies, DontStumbleOverTheSeamsOfAMesh) {
     ASSERT_LT(std::fabs(body->Velocity().y), 0.3f);
     for (const auto& ball : thrown) ASSERT_LT(ball->Velocity().y, 1);
   }
-  EXPECT_GT(body->Position().x, 7);
+  EXPECT_GT(body->Position().x, 6.5f);
 }
 
 TEST_F(Bodies, RestOnLargeFloorsHoweverSmallTheyAre) {

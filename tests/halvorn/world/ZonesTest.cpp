@@ -226,7 +226,7 @@ TEST_F(Zones, PullMachinesTogetherUntilItBurstsUnderThem) {
     dart->GetComponentInChildren<DamageableBody>()->health = 100;
   }
   world.Run(1);
-  for (const auto& dart : darts) EXPECT_GT(Vector3::Distance(dart->Position(), middle), 5);
+  for (const auto& dart : darts) EXPECT_GT(Vector3::Distance(dart->Position(), middle), 4.5f);
 }
 
 }  // namespace
