@@ -2,8 +2,10 @@
 
 #include "engine/World.h"
 #include "engine/graphics/SmoothMotion.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/SceneManager.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Selectable.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
@@ -13,6 +15,8 @@
 #include "halvorn/developer/motion/Movers.h"
 #include "halvorn/developer/motion/RagdollTestController.h"
 #include "halvorn/developer/motion/WalkerControllers.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/input/InputManager.h"
 
 namespace halvorn {
 namespace {
@@ -117,6 +121,23 @@ TEST_F(MotionScene, OneIsSelectedAtATime) {
   world.Step();
   EXPECT_FALSE(a->selected);
   EXPECT_TRUE(b->selected);
+}
+
+TEST(MotionPage, NamesTheKeysThatItListensTo) {
+  World world;
+  SceneManager::LoadSceneNow("motion");
+  const auto old = InputManager::FindActionElementMap(ControllerKind::Keyboard, "Interact");
+  old->controllerMap->Add(old->action, old->side,
+                          *InputElement::Find(ControllerKind::Keyboard, "K"), old);
+  BindingGlyph::MarkAllDirty();
+  InputEvents::Press(KeyCode::K);
+  world.Run(0.2f);
+  EXPECT_EQ((*SelectionToggle::current)->Name(), "Four legs");
+  std::string dark;
+  for (const auto& key : Object::FindObjectsOfType<KeyStateButton>())
+    if (key->GetComponent<Selectable>()->colors.normalColor != Color::White)
+      dark += key->GetComponentInChildren<Label>()->text;
+  EXPECT_EQ(dark, "K");
 }
 
 TEST_F(MotionScene, ADollFallsAndRecovers) {
