@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
@@ -30,7 +31,11 @@ namespace halvorn {
 DESCRIBE(SceneRow, FIELDS(scene), CALLS(Open))
 DESCRIBE(SceneExit)
 
-void SceneRow::Awake() { gameObject->SetActive(SceneManager::Exists(scene)); }
+void SceneRow::Awake() {
+  if (SceneManager::Exists(scene)) return;
+  Log::Error(Text("There is no scene \"", scene, "\", so this row isn't there either"), this);
+  gameObject->SetActive(false);
+}
 
 /// The pages that led into the scene, the last one first, and the row that was taken on each.
 static Static<std::vector<std::pair<std::string, std::string>>> wayIn;

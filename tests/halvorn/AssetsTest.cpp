@@ -13,6 +13,7 @@
 #include "halvorn/core/profiles/TextDataSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
@@ -43,6 +44,9 @@ TEST(Assets, ItemsAreOfKnownKindsAndFoundByDeedsThatExist) {
     EXPECT_TRUE(deed.empty() || DeedSettings::Instance()->Find(deed))
         << item->Path() << " asks for " << deed;
   }
+  for (const auto& kit : registry->characters)
+    EXPECT_TRUE(kit->unlockKey.empty() || DeedSettings::Instance()->Find(kit->unlockKey))
+        << kit->Path() << " asks for " << kit->unlockKey;
 }
 
 /// Or it trembles whenever frames and steps don't coincide.

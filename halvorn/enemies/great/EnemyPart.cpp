@@ -1,8 +1,10 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -104,9 +106,14 @@ void EnemyPart::AddSalvoListener(const Delegate<void()>& callback) {
 }
 
 void EnemyPart::Update() {
-  if (!running_ || duration == 0) return;
-  elapsed_ += Time::deltaTime;
-  if (elapsed_ > duration) HandBack();
+  constexpr float kLongest = 60;  // seconds that any attack takes
+  if (!running_) return;
+  const float before = std::exchange(elapsed_, elapsed_ + Time::deltaTime);
+  if (duration > 0 && elapsed_ > duration) return HandBack();
+  if (before <= kLongest && elapsed_ > kLongest)
+    Log::Warning(Text("This attack doesn't end: it has no duration, and ",
+                      weapon ? "its weapon has fired no volley" : "nothing hands it back"),
+                 this);
 }
 
 }  // namespace halvorn

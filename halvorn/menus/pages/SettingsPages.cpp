@@ -163,6 +163,11 @@ void OrderedMenuPage::Awake() {
   if (!firstElement) return;
   std::erase(elements, firstElement);
   elements.insert(elements.begin(), firstElement);
+  for (const Ref<SelectableElement>& row : elements)
+    if (row != firstElement &&
+        !std::ranges::count(elements, row, [](const auto& other) { return other->orderedNext; }))
+      Log::Error("Keys never reach this row: no orderedNext leads to it",
+                 row->transform->Parent()->gameObject);
 }
 
 void OrderedMenuPage::SelectPrevious() { Walk(&SelectableElement::orderedPrevious); }

@@ -31,8 +31,8 @@ class ContentCatalog : public Asset {
   Ref<PlayerModifierAsset> movementModifier;                ///< in a run
   std::vector<Ref<WeaponItem>> startingItems;               ///< at most four
   std::vector<Ref<StatModifierDefinition>> containerItems;  ///< one for each container
-  std::vector<Ref<ContentDefinition>> heldItems;
-  float hitPoints = 10;
+  std::vector<Ref<ContentDefinition>> heldItems;            ///< gadgets that work by themselves
+  float hitPoints = 10;                                     ///< each is shown as ten
   float speedMultiplier = 1;
 
   std::string DisplayName() const;

@@ -22,7 +22,7 @@ class StatModifierDefinition : public ContentDefinition {
   float accuracyBonus = 0;   ///< 0 to 1
   float revealBonus = 0;     ///< how far around him the map uncovers itself; 1 doubles it
   float noiseReduction = 0;  ///< 0 to 1
-  int hitPointBonus = 0;
+  int hitPointBonus = 0;     ///< each is shown as ten
   bool shieldsFromBlasts = false;
   bool shieldsFromPulses = false;  ///< of areas that reach for all that is near
   std::string rigState;            ///< a state of his rig that it switches on; may be empty
