@@ -104,10 +104,14 @@ bool WanderingCreature::IsClear(Vector3 way, float distance) const {
 
 // ---- Hunting -----------------------------------------------------------------------------------
 
+Vector3 WanderingCreature::TargetWay() const {
+  return tracker_->target->transform->Position() - transform->Position();
+}
+
 void WanderingCreature::Chase() {
   if (!std::exchange(alerted_, true) && clips) clips->CrossFade(alertClip, kBlend);
   pauseTimer_ = 0;
-  const Vector3 way = tracker_->target->transform->Position() - transform->Position();
+  const Vector3 way = TargetWay();
   const float distance = SpatialMath::Flatten(way).Magnitude();
   const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
   const bool isFar = distance > 2 * pounceRange;
@@ -130,7 +134,7 @@ void WanderingCreature::Chase() {
   if (isNear && !rests && !CanLand(eye->Position(), way) && Circle(way)) return;
   Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
-  if (isNear && !rests && CanLeap(way, meeting)) Crouch();
+  if (isNear && !rests && CanLeap(way, meeting)) Crouch(way);
 }
 
 /// Out of his face, while it rests or another one is about to leap. False when it needn't.
@@ -153,7 +157,7 @@ bool WanderingCreature::KeepsAway(float distance) {
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
   return Time::time >= *nextTurnAt_ && speed_ <= kStill && std::abs(way.y) <= pounceRange &&
          Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
-         CanLand(eye->Position(), way);
+         IsGround(eye->Position() + SpatialMath::Flatten(way));
 }
 
 /// Neither short of him nor behind him it would fall. An edge along its way is ground enough.
@@ -188,7 +192,9 @@ bool WanderingCreature::Circle(Vector3 way) {
   return true;
 }
 
-void WanderingCreature::Crouch() {
+/// Where nothing leads round him, it leaps no farther than he stands.
+void WanderingCreature::Crouch(Vector3 way) {
+  leapsShort_ = !CanLand(eye->Position(), way);
   *nextTurnAt_ = Time::time + kTurn;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->CrossFade(crouchClip, kBlend);
@@ -212,9 +218,12 @@ void WanderingCreature::Leap() {
   SetAirborne(true);
   hasBounced_ = backsOff_ = false;
   leapDirection_ = SpatialMath::Flatten(transform->Forward()).Normalized();
-  speed_ = std::max(speed_, airSpeed / 2);
+  const float push = LeapPush(), far = SpatialMath::Flatten(TargetWay()).Magnitude();
+  const float inAir = -2 * push / (body_->Mass() * Physics::gravity->y);  // seconds
+  leapSpeed_ = leapsShort_ ? std::min(airSpeed, far / inAir) : airSpeed;
+  speed_ = std::min(std::max(speed_, airSpeed / 2), leapSpeed_);
   Advance(leapDirection_);
-  body_->AddForce(Vector3::Up * LeapPush(), ForceMode::Impulse);
+  body_->AddForce(Vector3::Up * push, ForceMode::Impulse);
   if (clips) clips->CrossFade(jumpClip, kBlend);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
 }
@@ -223,7 +232,7 @@ void WanderingCreature::Leap() {
 float WanderingCreature::LeapPush() const {
   constexpr float kHighest = 2.2f, kOver = 0.4f;  // metres
   const float usual = pounceForce * WeaponItem::kPushTime;
-  const float height = tracker_->target->transform->Position().y - transform->Position().y;
+  const float height = TargetWay().y;
   if (height < kOver || height > kHighest) return usual;
   return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y * (height + kOver)));
 }
@@ -236,7 +245,7 @@ void WanderingCreature::Fly() {
     leapDirection_ = -leapDirection_;
     speed_ = chaseSpeed / 2;
   }
-  Change(acceleration, airSpeed);
+  Change(acceleration, leapSpeed_);
   Advance(leapDirection_);
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
   if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kFirmLayers)) Land();

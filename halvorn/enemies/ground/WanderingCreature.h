@@ -57,12 +57,13 @@ class WanderingCreature : public StunPart {
   bool FindRoom();
   bool IsClear(Vector3 way, float distance) const;
 
+  Vector3 TargetWay() const;
   void Chase();
   bool KeepsAway(float distance);
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
   bool Circle(Vector3 way);
-  void Crouch();
+  void Crouch(Vector3 way);
   void Fly();
   Vector3 Foreseen(float distance) const;
   float Weave() const;
@@ -114,6 +115,8 @@ class WanderingCreature : public StunPart {
   bool backsOff_ = false;
   bool airborne_ = false;
   bool hasBounced_ = false;  ///< in this leap
+  bool leapsShort_ = false;
+  float leapSpeed_ = 0;
   Vector3 leapDirection_;
 
   TYPE(WanderingCreature, StunPart)

@@ -281,6 +281,22 @@ TEST_F(Machines, ARunnerLeapsFromTheSideWhereItWouldFallBehindHim) {
   EXPECT_GT(runner->transform->Position().y, 20);
 }
 
+/// Nor at the end of a jetty, where nothing leads round him.
+TEST_F(Machines, ARunnerLeapsNoFartherThanHeStandsWhereItWouldFall) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0.1f, 66});
+  for (const float wide : {1.5f, 2.5f, 4.f}) {
+    Box({20 * wide, 20, 60}, {wide, 1, 20});
+    for (const float fromEdge : {2.f, 0.5f}) {
+      runner->transform->SetPosition({20 * wide, 20.6f, 62});
+      player->motor->SetPosition({20 * wide, 20.6f, 50 + fromEdge});
+      EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << wide << ", " << fromEdge;
+      world.Run(1.5f);
+      EXPECT_GT(runner->transform->Position().y, 20) << wide << ", " << fromEdge;
+      Heal();
+    }
+  }
+}
+
 /// Nobody is safe there: on a record that turns, for one.
 TEST_F(Machines, ARunnerLeapsOnWhatMoves) {
   Box({0, 0.4f, 10}, {40, 0.8f, 40})->gameObject->layer = Layer::Platform;
