@@ -175,6 +175,7 @@ class WeaponController : public Behaviour {
   void ReadButton();
   void ReadClick();
   void Interrupt(const WeaponItem& weapon);
+  Ref<GameObject> Voice() const;
   void StopHoldSound();
   void HideFiringObject();
   void Rumble(const WeaponItem& weapon) const;

@@ -165,7 +165,7 @@ void WeaponController::HoldTrigger() {
   if (IsDry(*weapon))
     StopHoldSound();
   else if (weapon->soundMode >= 3 && !std::exchange(holdSoundPlaying_, true))
-    SoundEventManager::PostEvent(weapon->chargeStartSoundEvent, gameObject);
+    SoundEventManager::PostEvent(weapon->chargeStartSoundEvent, Voice());
   if (!weapon->overrideLookSensitivity || !isPlayer_) return;
   Vector2& sensitivity = PlayerCharacter::Instance()->inputHandler->lookSensitivity;
   if (weapon->heldLookSensitivity.SqrMagnitude() < sensitivity.SqrMagnitude())
@@ -200,9 +200,14 @@ void WeaponController::Interrupt(const WeaponItem& weapon) {
     PlayerCharacter::Instance()->inputHandler->RestoreLookSensitivity();
 }
 
+/// Each hand has its own, or it would silence the other as it ends.
+Ref<GameObject> WeaponController::Voice() const {
+  return weaponRig ? weaponRig->gameObject : gameObject;
+}
+
 void WeaponController::StopHoldSound() {
   if (std::exchange(holdSoundPlaying_, false))
-    SoundEventManager::PostEvent(HeldWeapon()->releaseSoundEvent, gameObject);
+    SoundEventManager::PostEvent(HeldWeapon()->releaseSoundEvent, Voice());
 }
 
 void WeaponController::HideFiringObject() {

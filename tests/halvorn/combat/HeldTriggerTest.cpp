@@ -41,6 +41,22 @@ TEST_F(HeldTrigger, WaitsWhileTimeStands) {
   EXPECT_EQ(hand->ammo, 4);
 }
 
+TEST_F(HeldTrigger, IsHeardUntilTheLastHandLetsGo) {
+  world.Create<SoundEventManager>();
+  SoundEngine::LoadBank("weapons/weapons");
+  Take("weapons/hoopoe");
+  TakeToo("weapons/hoopoe");
+  InputEvents::SetAction("Fire1");
+  InputEvents::SetAction("Fire2");
+  world.Run(0.3f);
+  for (const char* action : {"Fire1", "Fire2"}) {
+    EXPECT_TRUE(SoundEngine::IsPlaying("Hoopoe_Fire")) << action << " is held";
+    InputEvents::SetAction(action, 0);
+    world.Run(0.3f);
+  }
+  EXPECT_FALSE(SoundEngine::IsPlaying("Hoopoe_Fire"));
+}
+
 TEST_F(HeldTrigger, ThrowsNothingWhenAClickClosesAPage) {
   const auto hand = Take("weapons/stork");
   PauseController::Instance()->AddPauser(player);
