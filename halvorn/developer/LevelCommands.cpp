@@ -55,8 +55,14 @@ void LevelCommands::CollectItems(int kind) {
   SharedHelpers::LogAnswer(Text("Collected ", count, " items"));
 }
 
+/// One that is over before it begins would never end.
+static bool IsPlayed() {
+  if (!LevelManager::CanAct()) Log::Error("No level is being played");
+  return LevelManager::CanAct();
+}
+
 void LevelCommands::AbortLevel() {
-  if (!LevelManager::CanAct()) return Log::Error("No level is being played");
+  if (!IsPlayed()) return;
   LevelManager::Instance()->AbortLevel();
   SharedHelpers::LogEvent("The level is cleared");
 }
@@ -97,6 +103,7 @@ static int RemoveMachines(auto fits) {
 }
 
 void LevelCommands::RemoveActors() {
+  if (!IsPlayed()) return;
   SharedHelpers::LogAnswer(Text("Removed ", RemoveMachines([](auto&) { return true; }), " actors"));
 }
 
@@ -111,6 +118,7 @@ void LevelCommands::ClearCurrentArea() {
 }
 
 void LevelCommands::ClearLevel() {
+  if (!IsPlayed()) return;
   RemoveActors();
   Collect(LevelManager::Instance()->worldItems,
           [](const WorldItem& item) { return !item.IsMainThing(); });

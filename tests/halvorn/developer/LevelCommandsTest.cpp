@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -47,6 +48,9 @@ TEST(LevelCommands, EndTheFirstLevelOnceItIsPlayed) {
   for (int i = 0; i < 3000 && !(level() && level()->IsBuilt()); ++i) world.Step();
   LevelCommands::AbortLevel();
   EXPECT_FALSE(level()->levelCleared) << "he sits in the base";
+  LevelCommands::ClearLevel();
+  world.Run(0.1f);
+  EXPECT_FALSE(LiveActorRegistry::LiveActors().empty()) << "nobody could end it any more";
 
   CheatCommands::EnterLevelAtNearestNode();
   world.Run(3);
