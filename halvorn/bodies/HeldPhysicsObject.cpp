@@ -132,18 +132,31 @@ Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
 }
 
 /// Beside the line of sight, and never behind a wall or in the floor. Where there is no room before
-/// him it keeps beside him, or it would fill his view.
-Vector3 HeldPhysicsObject::HoldPlace() const {
+/// him it keeps beside him, in a corner on his other side or over his head, or it would fill his
+/// view.
+Vector3 HeldPhysicsObject::HoldPlace() {
   constexpr Vector3 kBeside(0.3f, -0.13f, 0.94f);
+  constexpr float kOffEye = 0.3f;  // metres
   const Transform& hand = Hand();
   const auto roomOn = [&](Vector3 way, float distance) {
     const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kFirmLayers);
     return wall ? Mathf::Max(0.f, wall.distance - size_) : distance;
   };
   Vector3 place = kBeside * (weapon_->launchSettings.holdDistance + size_);
-  place.z = roomOn(hand.Forward(), place.z);
-  const Vector3 way = hand.TransformDirection(place);
-  return OffGround(hand.Position() + way.Normalized() * roomOn(way.Normalized(), way.Magnitude()));
+  const float ahead = roomOn(hand.Forward(), place.z);
+  if (ahead == place.z) side_ = 1;
+  place.z = ahead;
+  Vector3 way;
+  for (const float side : {side_, -side_, 0.f}) {
+    way = side == 0 ? Vector3::Up * place.x
+                    : hand.TransformDirection({side * place.x, place.y, place.z});
+    const float far = way.Magnitude(), room = roomOn(way.Normalized(), far);
+    way = way.Normalized() * room;
+    if (side == 0 || room < Mathf::Min(size_ + kOffEye, far)) continue;
+    side_ = side;
+    break;
+  }
+  return OffGround(hand.Position() + way);
 }
 
 /// Where its holder looks. Small ones are hit from above, not through the floor before them.

@@ -54,7 +54,7 @@ class HeldPhysicsObject : public Behaviour {
   void Put(Vector3 place);
   const Transform& Hand() const;
   Vector3 OffGround(Vector3 place) const;
-  Vector3 HoldPlace() const;
+  Vector3 HoldPlace();
   Vector3 AimPoint() const;
   void Pull(float seconds);
   bool IsHolderAble() const;
@@ -74,6 +74,7 @@ class HeldPhysicsObject : public Behaviour {
   Vector3 middle_;              ///< in its own space; machines have their place at their feet
   Vector3 startPlace_, place_;  ///< of its middle
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
+  float side_ = 1;                             ///< of his that it is held on; -1 is the left
   float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame
   bool isDue_ = false;    ///< it is to be thrown as soon as it is out of the wall
   float flightTime_ = 0;  ///< seconds

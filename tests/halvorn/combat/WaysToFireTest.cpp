@@ -154,6 +154,23 @@ TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
   EXPECT_FALSE(crate->GetComponent<HeldPhysicsObject>()->IsHeld());
 }
 
+TEST_F(WayToFire, HoldsNothingBeforeHisEyeInACorner) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  world.Run(1);
+  const Transform& eye = *player->cameraRig->transform;
+  Box({0, 3, 1.2f}, {20, 6, 0.2f});
+  for (const float side : {0.f, 1.f, -1.f}) {  // the last wall closes the niche
+    if (side != 0) Box({side * 1.2f, 3, 0}, {0.2f, 6, 20});
+    for (const float turn : {0.f, 45.f, -45.f}) {
+      Aim(eye.Position() + Quaternion::Euler(0, turn, 0) * Vector3::Forward * 9);
+      world.Run(0.5f);
+      EXPECT_GT(Vector3::Distance(eye.Position(), crate->Position()), 0.8f) << side << ", " << turn;
+    }
+  }
+}
+
 /// Or it would hang before his broken eye.
 TEST_F(WayToFire, LetsGoOfWhatItHoldsWhenHeDies) {
   Take("weapons/pelican");
