@@ -35,6 +35,7 @@ bool EventUtility::AllConditionsMet(const std::vector<Ref<EventCondition>>& cond
 void EventUtility::TriggerResponses(const std::vector<Ref<DelayedEventResponse>>& responses) {
   for (std::size_t i = 0; i < responses.size(); ++i) {
     const Ref<DelayedEventResponse> response = responses[i];  // it may change the list
+    if (response.IsLost()) continue;
     if (!response) {
       Log::Warning("A channel has an empty place among its responses");
       continue;

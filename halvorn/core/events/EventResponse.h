@@ -3,14 +3,14 @@
 #include <string>
 #include <vector>
 
-#include "engine/scene/Object.h"
+#include "engine/scene/Behaviour.h"
 #include "engine/scene/WiredEvent.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
 
 /// Something that must hold for a response to run.
-class EventCondition : public Asset {
+class EventCondition : public Behaviour {
  public:
   bool invert = false;
 
@@ -19,11 +19,16 @@ class EventCondition : public Asset {
  protected:
   virtual bool Test() = 0;
 
-  TYPE(EventCondition, Asset)
+  TYPE(EventCondition, Behaviour)
 };
 
-/// What a channel does by itself when it is raised.
-class DelayedEventResponse : public Asset {
+/// What a channel does by itself when it is raised. It lies in the scene, like what it acts on:
+///
+///   "EntryDetailPanel": { "purchased": { "responses": ["#ring"] } }
+///
+///   { "id": "ring", "components": {
+///     "EngineEventResponse": { "delay": 0.5, "onRespond": [["#bell", "Ring"]] } } }
+class DelayedEventResponse : public Behaviour {
  public:
   std::vector<Ref<EventCondition>> conditions;  ///< all must hold
   float delay = 0;  ///< seconds of game time; the conditions are asked again when they are over
@@ -33,7 +38,7 @@ class DelayedEventResponse : public Asset {
  protected:
   virtual void Respond() = 0;
 
-  TYPE(DelayedEventResponse, Asset)
+  TYPE(DelayedEventResponse, Behaviour)
 };
 
 class LogMessageResponse : public DelayedEventResponse {

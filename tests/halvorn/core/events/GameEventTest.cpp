@@ -70,7 +70,7 @@ struct Stage {
 
 TEST(GameEvent, RunsByPriorityWithTheResponsesAtZero) {
   Stage stage;
-  stage.channel.responses = {new Note};
+  stage.channel.responses = {stage.world.Create<Note>()};
   EXPECT_EQ(stage.Raise(), "R");
   Stage::Listen(3, {.priority = 3});
   Stage::Listen(0, {.priority = -5});
@@ -212,10 +212,10 @@ DESCRIBE(Failure)
 TEST(GameEvent, RunsDelayedResponsesWhoseConditionsStillHold) {
   Stage stage;
   LogCapture log;
-  auto* late = new Note;
+  const auto late = stage.world.Create<Note>();
   late->delay = 0.25f;
-  late->conditions = {new Permission};
-  auto* failing = new Failure;
+  late->conditions = {stage.world.Create<Permission>()};
+  const auto failing = stage.world.Create<Failure>();
   failing->delay = 0.25f;
   stage.channel.responses = {late, failing, nullptr};
 
@@ -231,6 +231,34 @@ TEST(GameEvent, RunsDelayedResponsesWhoseConditionsStillHold) {
   EXPECT_EQ(stage.Step(0.3f), "");
   Permission::given = true;
   EXPECT_EQ(stage.Step(0.3f), "");
+}
+
+class Buzzer : public Behaviour {
+ public:
+  GameEvent pushed;
+  int rings = 0;
+  void Ring() { ++rings; }
+  TYPE(Buzzer, Behaviour)
+};
+DESCRIBE(Buzzer, FIELDS(pushed), CALLS(Ring))
+
+TEST(GameEvent, ActsOnWhatIsAroundEachCopy) {
+  World world;
+  const auto buzzer = world.Create<Buzzer>();
+  const auto response = buzzer->gameObject->AddComponent<EngineEventResponse>();
+  response->delay = 0.25f;
+  WiredEvent::Call& ring = response->onRespond.calls.emplace_back();
+  ring.target = buzzer;
+  ring.operation = "Ring";
+  buzzer->pushed.responses = {response};
+
+  const auto copy = Object::Instantiate(buzzer);
+  copy->pushed.Raise();
+  world.Run(0.2f);
+  EXPECT_EQ(copy->rings, 0);
+  world.Run(0.1f);
+  EXPECT_EQ(copy->rings, 1);
+  EXPECT_EQ(buzzer->rings, 0);
 }
 
 struct Oracle : Tracked {
