@@ -23,8 +23,29 @@ void DrawCircle(Vector3 center, Vector3 x, Vector3 y) {
   }
 }
 
+struct Triangle {
+  Vector3 corners[3];  ///< in the world
+  Color color;
+};
+std::vector<Triangle> solids;
 Batch filled;
+
+/// As the main camera sees it now.
+void Flatten(const Camera& camera, const Triangle& solid) {
+  Vector3 seen[3];
+  for (int i = 0; i < 3; ++i) {
+    seen[i] = camera.WorldToScreenPoint(solid.corners[i]);
+    if (seen[i].z <= 0) return;
+  }
+  Gizmos::color = solid.color;
+  Gizmos::DrawScreenTriangle(Vector2(seen[0]), Vector2(seen[1]), Vector2(seen[2]));
+}
+
+// Only now the eye may be where LookFrom has put it.
 AT_START(Graphics::OnOverlay(Graphics::kGizmos, [] {
+  if (const Ref<Camera> camera = Camera::main())
+    for (const Triangle& solid : solids) Flatten(*camera, solid);
+  solids.clear();
   Graphics::Draw(filled);
   filled.Clear();
 }));
@@ -63,14 +84,8 @@ void Gizmos::DrawWireCube(Vector3 center, Vector3 size) {
 }
 
 void Gizmos::DrawTriangle(Vector3 a, Vector3 b, Vector3 c) {
-  const Ref<Camera> camera = Camera::main();
-  if (!camera) return;
-  const auto seen = [&](Vector3 point) {
-    return camera->WorldToScreenPoint(matrix.MultiplyPoint(point));
-  };
-  const Vector3 first = seen(a), second = seen(b), third = seen(c);
-  if (first.z > 0 && second.z > 0 && third.z > 0)
-    DrawScreenTriangle({first.x, first.y}, {second.x, second.y}, {third.x, third.y});
+  solids.push_back(
+      {{matrix.MultiplyPoint(a), matrix.MultiplyPoint(b), matrix.MultiplyPoint(c)}, color});
 }
 
 void Gizmos::DrawScreenTriangle(Vector2 a, Vector2 b, Vector2 c) {

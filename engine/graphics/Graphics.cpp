@@ -57,6 +57,12 @@ void DrawDebugLines() {
   Device::Get().Execute(*commands);
 }
 
+/// For who builds. They are seen from where the world is, which LookFrom may have changed.
+void DrawAids() {
+  DrawDebugLines();
+  if (const Draw gizmos = Overlays()[Graphics::kGizmos]) gizmos();
+}
+
 RenderTarget ScreenOr(Ref<RenderTexture> target) { return target ? target : Screen::Picture(); }
 
 AT_START(Frame::On(Frame::kDrawing, &Graphics::DrawFrame));
@@ -136,9 +142,9 @@ void Graphics::OnOverlay(Overlay overlay, void (*draw)()) { Overlays()[overlay] 
 void Graphics::DrawFrame() {
   if (!Screen::IsOpen()) return;
   Written().Clear();
-  Pipeline::RenderAll(&DrawDebugLines);
-  for (const auto& draw : Overlays())
-    if (draw) draw();
+  Pipeline::RenderAll(&DrawAids);
+  for (int overlay = kBehind; overlay < kOverlays; ++overlay)
+    if (const auto draw = Overlays()[overlay]) draw();
   Pipeline::ForgetGuests();
 }
 

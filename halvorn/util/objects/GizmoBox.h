@@ -20,4 +20,17 @@ class GizmoBox : public Behaviour {
   TYPE(GizmoBox, Behaviour)
 };
 
+/// The same for where an object's collider reaches, say a trigger that nobody sees.
+class ColliderBoundsGizmo : public Behaviour {
+ public:
+  Color color{1, 1, 1, 0.4f};
+  Color selectedColor{1, 1, 1, 0.4f};  ///< while the camera is inside
+
+ protected:
+  void OnDrawGizmos() override;
+
+ private:
+  TYPE(ColliderBoundsGizmo, Behaviour)
+};
+
 }  // namespace halvorn
