@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/limbs/CubicTrajectory.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {
@@ -102,13 +103,18 @@ void CurveStepMover::Step() {
 }
 
 void PlayerMagnet::FixedUpdate() {
+  constexpr float kHaste = 5;  // metres a second for each metre
   const auto player = PlayerCharacter::Instance();
   const auto body = GetComponent<Rigidbody>();
   if (!player || !body) return Destroy(this);
   KeepSmall();
   const Vector3 place = transform->Position(), aim = player->transform->Position();
-  if (Vector3::Distance(place, aim) < pullRadius)
-    body->MovePosition(Vector3::MoveTowards(place, aim, pullSpeed * Time::deltaTime));
+  const float distance = Vector3::Distance(place, aim);
+  const auto level = LevelManager::Instance();
+  const bool isWon = level && level->levelCleared;  // he has no time left to fetch it
+  if (!isWon && distance >= pullRadius) return;
+  const float speed = isWon ? pullSpeed + distance * kHaste : pullSpeed;
+  body->MovePosition(Vector3::MoveTowards(place, aim, speed * Time::deltaTime));
 }
 
 /// It would hide the fight as it flies past him.

@@ -185,6 +185,20 @@ TEST_F(Pickups, HideNoFightAsTheyFlyToHim) {
   EXPECT_GT(widest, 0.1f);
 }
 
+/// The last machine pays as the level ends.
+TEST_F(Pickups, ComeToWhoeverHasWon) {
+  constexpr float kFinale = 1.2f;  // seconds of the game's own time
+  Box({0, 5, 20}, {20, 10, 1});
+  const auto lies = world.Spawn("props/loose-coin", {3, 1, 45});
+  world.Run(3);
+  const auto flies = world.Spawn("props/loose-coin", {-3, 12, 45});
+  world.Run(0.2f);
+  level->levelCleared = true;
+  world.Run(kFinale);
+  EXPECT_FALSE(lies);
+  EXPECT_FALSE(flies);
+}
+
 TEST_F(Pickups, FallWhenWhoDrewThemHasLeaptOn) {
   const auto coin = world.Spawn("props/loose-coin", {0, 1, 30});
   world.Run(4);
