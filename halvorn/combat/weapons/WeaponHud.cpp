@@ -108,11 +108,12 @@ void WeaponController::ShowGadgetOnHud(const StatModifierDefinition& gadget) {
   hudPanel->SetMarkerActive(false);
   placedGadget_ ? hudPanel->ShowRunningOut() : hudPanel->ShowReady();
   if (gadget.rechargeTime > 0) {
-    hudPanel->SetPercentText(ammo);
+    // Of whoever has found the same thing twice it tells how often he may use it.
+    ammo > 1 ? hudPanel->SetCountText(ammo, 1) : hudPanel->SetPercentText(ammo);
     if (ammo < 1) hudPanel->ShowDimmed();
     return;
   }
-  hudPanel->SetValueTextWithSuffix(ammo, maxAmmo);
+  hudPanel->SetValueTextWithSuffix(ammo, Mathf::Max(ammo, maxAmmo));
   if (placedGadget_) hudPanel->SetLabelText(Localizer::Translate(gadget.hudLabel, "Weapons"));
   if (ammo == 0) hudPanel->ShowDimmed();
 }

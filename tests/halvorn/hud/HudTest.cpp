@@ -198,6 +198,16 @@ TEST_F(Hud, WhatWorksByItselfHasNoNumber) {
   EXPECT_TRUE(slot.hudPanel->valueText->text.empty());
 }
 
+TEST_F(Hud, CountsWhatHeHasFoundTwice) {
+  player->RebuildItemSlots();
+  for (const auto& [name, shown] : {std::pair{"toad", "8<size=62%> / 8</size>"}, {"snail", "2"}}) {
+    const auto gadget = Resources::Load<StatModifierDefinition>(Text("gadgets/", name));
+    player->slotContainer->EquipSecondary(gadget);
+    player->AcquireItem(gadget);
+    EXPECT_EQ(hud->gadgetPanel->valueText->text, shown);
+  }
+}
+
 TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
   WeaponController& hand = *player->GetEquipSlot(0);
   hand.hudPanel = hud->weaponPanel1;
