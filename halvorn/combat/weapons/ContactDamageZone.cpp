@@ -121,7 +121,7 @@ void ContactDamageZone::StopPlayer(bool bounces) const {
   }
   const Vector3 speed = hub.Velocity.Get();
   const Vector3 back = Vector3(-speed.x, 0, -speed.z).Normalized();
-  hub.MotorThrottle.Set(back * bounceForce_);
+  hub.MotorThrottle.Set(back * (bounceForce_ / Time::timeScale));
   hub.Velocity.Set(back * bounceSpeed_);
 }
 

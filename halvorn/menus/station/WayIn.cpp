@@ -179,7 +179,7 @@ void WayIn::Carry() {
   // or glides on.
   const Vector3 legs = player->outOfPlay ? Vector3::Zero : player->hub->MotorThrottle.Get();
   player->hub->MotorThrottle.Set(SpatialMath::Flatten(legs));
-  player->hub->Velocity.Set(heading_ * pace - SpatialMath::Flatten(legs) * 60);
+  player->hub->Velocity.Set(heading_ * pace - SpatialMath::Flatten(legs) * (60 * Time::timeScale));
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
   const bool isOnIt = stuckTime_ > 0 && way_.size() == 1 && way.Magnitude() < kClose;
   if (stuckTime_ > kPatienceAtDoors) player->MoveToPosition(lastPlace_ = way_.front());

@@ -572,7 +572,7 @@ void FirstPersonMotor::OnSet_MotorThrottle(Vector3 throttle) {
 void FirstPersonMotor::OnSet_Velocity(Vector3 velocity) {
   FollowTimeScale();
   StopSoftForces();
-  externalForce_ = velocity / 60;
+  externalForce_ = velocity / (60 * timeScale_);
 }
 
 void FirstPersonMotor::OnEvent_Move(Vector3 way) {

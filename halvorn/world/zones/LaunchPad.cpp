@@ -35,7 +35,7 @@ void LaunchPad::OnTriggerEnter(Collider& other) {
   const Vector3 level = SpatialMath::Flatten(player->hub->Velocity.Get());
   player->motor->RestartFall();
   player->damageHandler->SpareNextLanding();
-  player->hub->Velocity.Set((level + push) / Time::timeScale);
+  player->hub->Velocity.Set(level + push);
   SoundEventManager::PostEvent(soundEvent, gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();
 }

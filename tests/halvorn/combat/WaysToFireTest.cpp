@@ -256,6 +256,20 @@ TEST_F(WayToFire, PushesAsHardInSlowMotion) {
   EXPECT_NEAR(speeds[0], speeds[1], 0.2f * speeds[0]);
 }
 
+TEST_F(WayToFire, SpringsBackAsFarInSlowMotion) {
+  Take("weapons/shrike");
+  for (const float scale : {1.f, 0.2f}) {
+    TimeScaleUtility::SetTimeScale(scale);
+    player->motor->SetPosition({0, 0.1f, 0});
+    const auto horn = world.Spawn("props/horn", {0, 0.1f, 3.2f});
+    world.Run(1);
+    Fire(0.1f);
+    world.Run(2 / scale);
+    EXPECT_NEAR(Position().z, -5.3f, 0.6f) << scale;
+    Object::DestroyImmediate(horn);
+  }
+}
+
 TEST_F(WayToFire, HurtsByTouchOnceAndNotThroughAWall) {
   const auto hand = Take("weapons/shrike");
   const auto near = Target({0, 1.4f, 2.2f}, 20);
