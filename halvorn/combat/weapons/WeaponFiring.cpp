@@ -295,7 +295,8 @@ void WeaponController::WarnOfOwnBlast() const {
                       : charge ? Explosion::OwnReach(charge->payloadPrefab)
                                : 0;
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
-  if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway()) return;
+  if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway() || ownerBody->HasFirstCounter())
+    return;
   const Transform& eye = *camera->transform;
   const auto shot = detonatable_.Target();
   if (charge || shot) {
