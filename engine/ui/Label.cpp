@@ -13,8 +13,8 @@ namespace engine {
 
 ENUM(TextAnchor, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight,
      LowerLeft, LowerCenter, LowerRight)
-DESCRIBE(Label,
-         FIELDS(text, font, fontSize, lineSpacing, alignment, wrap, richText, maxVisibleCharacters))
+DESCRIBE(Label, FIELDS(text, font, fontSize, lineSpacing, alignment, wrap, shrink, richText,
+                       maxVisibleCharacters))
 
 /// The layouts of what the text was when they were last asked for.
 struct Label::Cache {
@@ -24,7 +24,7 @@ struct Label::Cache {
   bool richText = false;
 
   TextLayout natural;  ///< without breaks of its own
-  TextLayout wrapped;
+  TextLayout wrapped;  ///< or shrunk
   float wrappedWidth = -1;
 
   /// What the letters that were drawn last depend on, beside the layout.
@@ -48,16 +48,17 @@ Label::~Label() = default;
 const TextLayout& Label::Layout(float width) const {
   Cache& cache = *cache_;
   const Ref<Font> used = font ? font : Font::Default();
-  const TextOptions options{fontSize, lineSpacing, richText, false};
+  TextOptions options{fontSize, lineSpacing, richText, false};
   if (cache.text != text || cache.font != used || cache.fontSize != fontSize ||
       cache.lineSpacing != lineSpacing || cache.richText != richText) {
     cache = {text, used, fontSize, lineSpacing, richText, {}, {}, -1, {}, {}};
     cache.natural = LayOutText(text, *used, options, Mathf::kInfinity);
   }
-  if (!wrap || cache.natural.size.x <= width) return cache.natural;
+  if ((!wrap && !shrink) || cache.natural.size.x <= width) return cache.natural;
   if (cache.wrappedWidth != width) {
     cache.wrappedWidth = width;
-    cache.wrapped = LayOutText(text, *used, options, width);
+    if (!wrap) options.fontSize *= width / cache.natural.size.x;
+    cache.wrapped = LayOutText(text, *used, options, wrap ? width : Mathf::kInfinity);
   }
   return cache.wrapped;
 }

@@ -33,6 +33,7 @@ class Label : public Graphic {
   float lineSpacing = 1;  ///< times the font's own
   TextAnchor alignment = TextAnchor::UpperLeft;
   bool wrap = true;      ///< breaks lines that are wider than the rectangle
+  bool shrink = false;   ///< where it doesn't break them, makes their letters smaller
   bool richText = true;  ///< off: tags are shown as they stand
   static constexpr int kWholeText = 99999;
   int maxVisibleCharacters = kWholeText;  ///< the others are left out, but keep their place

@@ -8,6 +8,7 @@
 #include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
@@ -170,7 +171,8 @@ void OverlayCaptionPanel::Update() {
     case Stage::Typing:
       return Type();
     case Stage::Waiting:
-      if (MayGoOn(*CurrentLine())) NextLine();
+      if (MayGoOn(*CurrentLine())) return NextLine();
+      TellIfStuck(*CurrentLine());
       return;
     case Stage::Closing:
       SetOpenness(openTime > 0 ? std::min(openness_, 1 - timer_ / CloseDuration()) : 0);
@@ -340,6 +342,16 @@ bool OverlayCaptionPanel::IsDone(const CaptionLine& line) const {
   const auto tracker = FirstEncounterTracker::Instance();
   return plainMode || line.waitKey.empty() || !tracker ||
          std::ranges::count(tracker->markedKeys, line.waitKey);
+}
+
+/// Nobody does what is misspelt, and all else that is to be said waits behind it.
+void OverlayCaptionPanel::TellIfStuck(const CaptionLine& line) const {
+  constexpr float kLong = 60;  // seconds
+  const bool isNow = timer_ > kLong && timer_ - Time::unscaledDeltaTime <= kLong;
+  if (isNow && !IsDone(line))
+    Log::Warning(Text("After a minute this still waits for \"", line.waitKey, '"',
+                      Suggestion(line.waitKey, FirstEncounterTracker::Instance()->markedKeys)),
+                 sequence.Get());
 }
 
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {

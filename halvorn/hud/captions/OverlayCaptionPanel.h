@@ -127,6 +127,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void FinishTyping();
   bool IsDone(const CaptionLine& line) const;
   bool MayGoOn(const CaptionLine& line) const;
+  void TellIfStuck(const CaptionLine& line) const;
   void Close();
   void SetOpenness(float openness);
   void ApplyPlayingLayout();

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Log.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -20,6 +22,14 @@ DESCRIBE(StatModifierDefinition,
                 startingCharges, rechargeTime, useCooldown, blockedWhileActive, waitsForTrigger,
                 hudLabel, runsHudEffect, hudEffectTime, encounterKey, armsProjectile,
                 deviceIgnoresPlayer, deviceWeapon))
+
+/// What nobody would find out but by trying it.
+void StatModifierDefinition::OnLoaded() {
+  if (!devicePrefab) return;
+  if (startingCharges <= 0) Log::Error("Without startingCharges it can never be used", this);
+  if (throwSpeed > 0 && !devicePrefab->GetComponent<Rigidbody>())
+    Log::Error("Its device has no Rigidbody, so throwSpeed doesn't move it", this);
+}
 
 float StatModifierDefinition::StartingAmmo() const {
   const float factor = rechargeTime > 0 ? 1 : *CheatCommands::modifierAmountFactor;

@@ -31,7 +31,7 @@ class StatModifierDefinition : public ContentDefinition {
   float levelStartHealing = 0;
   bool levelStartKey = false;
 
-  // One that is used. It has charges, or a single one that comes back.
+  // One that is used. It has charges, or a single one that comes back: startingCharges is 1 then.
   Ref<GameObject> devicePrefab;  ///< placed before him
   float throwSpeed = 0;          ///< metres a second, if the device can move
   int startingCharges = 0;
@@ -48,6 +48,7 @@ class StatModifierDefinition : public ContentDefinition {
   bool deviceIgnoresPlayer = false;
   Ref<WeaponItem> deviceWeapon;
 
+  void OnLoaded() override;
   float StartingAmmo() const override;
   bool ShowsAmmo() const override { return !statFlag && rechargeTime <= 0; }
   bool IsConsumable() const override { return startingCharges > 0 && rechargeTime <= 0; }

@@ -153,6 +153,17 @@ TEST_F(LayoutTest, APanelGrowsWithChildrenThatFitThemselves) {
   EXPECT_FLOAT_EQ(root.Height(), 4 * 24);
 }
 
+TEST_F(LayoutTest, AWordThatIsTooLongShrinks) {
+  RectTransform& place = Add(&root, {1000, 10});
+  const auto label = place.gameObject->AddComponent<Label>();
+  label->text = "Unabwendbarkeit";
+  label->wrap = false;
+  label->shrink = true;
+  const Vector2 natural = label->PreferredSize();
+  place.SetSizeDelta({natural.x / 2, 10});
+  EXPECT_NEAR(label->PreferredSize().y, natural.y / 2, 0.1f);
+}
+
 TEST_F(LayoutTest, ScreenCanvasesFillTheScreenAndScaleWithIt) {
   root.gameObject->AddComponent<Canvas>();
   root.gameObject->AddComponent<CanvasScaler>()->referenceResolution = {1920, 1080};

@@ -1,3 +1,4 @@
+#include "engine/base/Log.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
 #include "engine/ui/Canvas.h"
@@ -188,8 +189,12 @@ TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
   tracker->Show(told, false, false);
   world.Run(1.5f);
   for (int i = 0; i < 4; ++i) Tap(KeyCode::Return);
-  world.Run(9);
+  FirstEncounterTracker::MarkSeen("Dash");
+  engine::LogCapture log;
+  world.Run(62);
   EXPECT_EQ(panel->lineText->text, told->lines[0].text);
+  ASSERT_EQ(log.Lines().size(), 1u) << "who has misspelt it looks for this";
+  EXPECT_TRUE(log.Contains("waits for \"Dashed\"; did you mean \"Dash\"?"));
   FirstEncounterTracker::MarkSeen("Dashed");
   world.Run(0.1f);
   EXPECT_EQ(panel->lineText->text, told->lines[1].text);
