@@ -556,6 +556,17 @@ TEST_F(Machines, HitWhoStandsBesideTheirBarrels) {
   }
 }
 
+/// It sees only whom its barrel reaches.
+TEST_F(Machines, AMarksmanOnAMoundDoesntFireIntoIt) {
+  Box({0, 1.5f, 12}, {8, 3, 8});
+  const auto weapon = Meet<WeaponController>("enemies/marksman/marksman", {0, 3, 14});
+  player->motor->SetPosition({0, 0.1f, 2});
+  world.Run(12);
+  EXPECT_EQ(weapon->lastFireTime, 0);
+  player->motor->SetPosition({0, 0.1f, -1});
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
 TEST_F(Machines, AMarksmanFoldsUpThatLosesHimInItsVolley) {
   const auto gunner = Meet<EnemyGunner>("enemies/marksman/marksman", {0, 0, 40});
   const Transform& head = *gunner->pivot->transform;
