@@ -11,6 +11,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -87,7 +88,9 @@ void GrappleHook::SetFallFloor(float speed) const {
 bool GrappleHook::MustLetGo(float distance) const {
   if (!attached_) return distance > maxLength;
   const bool isLost = anchorPlace_ != Vector3::Zero && !anchor_;  // what held it is gone
-  return isLost || distance < releaseDistance || !controller_->triggerHeld;
+  const auto thing = anchor_ ? anchor_->GetComponentInParent<HeldPhysicsObject>() : nullptr;
+  const bool isSeized = thing && thing->IsHeld();  // he would fly after it for ever
+  return isLost || isSeized || distance < releaseDistance || !controller_->triggerHeld;
 }
 
 void GrappleHook::FixedUpdate() {

@@ -505,6 +505,23 @@ TEST_F(WayToFire, HoldsWhoSwingsFromOneHandToTheOther) {
   }
 }
 
+TEST_F(WayToFire, PullsNobodyAfterWhatHeHoldsHimself) {
+  Take("weapons/pelican");
+  player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>("weapons/spider"));
+  const auto crate = Crate({0, 0.6f, 14});
+  Aim(crate->Position());
+  InputEvents::SetAction("Fire2");
+  world.Run(0.25f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_TRUE(Seize(*crate)->IsHeld());
+  Aim({0, 40, 40});
+  world.Run(3);
+  EXPECT_FALSE(hook);
+  EXPECT_LT(Position().y, 1) << "he flies";
+  InputEvents::SetAction("Fire2", 0);
+}
+
 TEST_F(WayToFire, DrawsNobodyOnWhoHasWon) {
   Box({0, 10, 31}, {20, 20, 2});
   Take("weapons/swallow");
