@@ -103,8 +103,8 @@ class CurveStepMover : public Behaviour {
   TYPE(CurveStepMover, Behaviour)
 };
 
-/// Pulls a body to the player when he comes near, and from anywhere once he has won. What is seen of
-/// it, below it, shrinks before his eye.
+/// Pulls a body to the player when he comes near, and from anywhere once he has won. What is seen
+/// of it, below it, shrinks before his eye.
 class PlayerMagnet : public Behaviour {
  public:
   float pullRadius = 0;  ///< metres

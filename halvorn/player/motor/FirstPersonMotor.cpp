@@ -440,6 +440,7 @@ float FirstPersonMotor::PressToGround() {
 }
 
 void FirstPersonMotor::FixedMove() {
+  constexpr int kSettled = 5;  // steps; a landing takes one or two
   PlayerEventHubBase& hub = *Hub();
   const bool hasStood = grounded_;  // perhaps on a crate that has burst since
   moveDirection_ = throttle_ + externalForce_ + Vector3::Up * fallSpeed_;
@@ -466,6 +467,10 @@ void FirstPersonMotor::FixedMove() {
   }
   ProbeGround();
   ProbeHead();
+  // On a wreck, which is no ground, he would fall ever faster without getting anywhere.
+  const float due = -StepOf(moveDirection_).y, fell = position.y - transform->Position().y;
+  heldUpFor_ = !grounded_ && due > 0 && fell < due / 2 ? heldUpFor_ + 1 : 0;
+  if (heldUpFor_ > kSettled) RestartFall();
   if (!grounded_ && hasStood) LeaveGround();
 }
 

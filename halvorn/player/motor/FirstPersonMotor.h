@@ -206,6 +206,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   float fallSpeed_ = 0, lastFallSpeed_ = 0;
   float fallSpeedFloor_ = 0;   ///< 0 for none
+  int heldUpFor_ = 0;          ///< steps, in the air, by what is no ground
   float lowestFallSpeed_ = 0;  ///< since the last landing
 
   Vector3 externalForce_;

@@ -428,5 +428,23 @@ TEST_F(Player, LooksStraightAgainAfterALanding) {
   EXPECT_LT(Vector3::Distance(eye(), before), 0.01f);
 }
 
+/// Pieces of a machine hold him up until they are gone, and count as no ground.
+TEST_F(Player, FallsNoFasterAfterAWhileOnAWreck) {
+  const auto wreck = Box({0, 1.5f, 0}, {4, 1, 4});
+  wreck->gameObject->layer = Layer::Debris;
+  player->motor->SetPosition({0, 2.1f, 0});
+  world.Run(5);
+  ASSERT_GT(Position().y, 1.9f);
+  Object::Destroy(wreck->gameObject);
+  float fastest = 0;  // metres a frame; he falls two metres
+  for (int frame = 0; frame < 60; ++frame) {
+    const float height = Position().y;
+    world.Step();
+    fastest = std::max(fastest, height - Position().y);
+  }
+  EXPECT_LT(Position().y, 0.2f);
+  EXPECT_LT(fastest, 0.2f);
+}
+
 }  // namespace
 }  // namespace halvorn
