@@ -56,6 +56,8 @@ void RunStatsScreen::Open() {
   isSkipping_ = false;
   pageIndex_ = 0;
   pageTimer_ = 0;
+  constexpr float kHabit = 0.8f;  // seconds; he fires on until he sees that he has fallen
+  readableAt_ = Time::unscaledTime + kHabit;
   if (const auto pause = PauseController::Instance()) pause->SlowTime(this, 0);
   MenuScreenSet::EffectsOn();
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(kDimmedPage);
@@ -123,8 +125,9 @@ void RunStatsScreen::Update() {
     return Open();  // what is said over him goes on above it
   }
   if (!IsCurrent()) return;
-  const bool isPressed = InputManager::GetButtonDown(InputActionId::GoOn) ||
-                         InputManager::GetButtonDown(InputActionId::Back);
+  const bool isPressed =
+      Time::unscaledTime > readableAt_ && (InputManager::GetButtonDown(InputActionId::GoOn) ||
+                                           InputManager::GetButtonDown(InputActionId::Back));
   if (isPaging_) {
     isSkipping_ |= isPressed;
     if (group->Alpha() == 1) RevealPages();

@@ -59,7 +59,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   void RevealPages();
   void ShowAllPages();
 
-  float openTime_ = 0;  ///< game time; 0 while nobody waits for it
+  float openTime_ = 0;    ///< game time; 0 while nobody waits for it
+  float readableAt_ = 0;  ///< real time; before that, presses are still meant for the fight
   bool isShown_ = false, isPaging_ = false, isSkipping_ = false;
   int pageIndex_ = 0;
   float pageTimer_ = 0;  ///< seconds of real time on this one

@@ -113,6 +113,22 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   EXPECT_EQ(Time::timeScale, 1);
 }
 
+/// His clicks took the page away 0.6 seconds after it had come.
+TEST_F(Results, OfALostRunStayForWhoeverStillFires) {
+  world.Spawn("hud/hud");
+  world.Create<SaveManager>();
+  world.Step();
+  RunStatsScreen::Instance()->ShowForDuration();
+  for (int i = 0; i < 13; ++i) {
+    InputEvents::Press(KeyCode::Mouse0);
+    world.Run(0.08f);
+    InputEvents::Release(KeyCode::Mouse0);
+    world.Run(0.08f);
+  }
+  EXPECT_TRUE(RunStatsScreen::Instance()->IsShown());
+  EXPECT_FALSE(RunStatsScreen::Instance()->SkipRequested());
+}
+
 TEST_F(Results, OfALostRunPromiseOnlyWhatIsNotHisYet) {
   world.Spawn("hud/hud");
   world.Create<SaveManager>();
