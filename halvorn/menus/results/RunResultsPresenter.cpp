@@ -1,5 +1,6 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/animation/Animator.h"
@@ -99,6 +100,16 @@ static void ShowCount(Label& number, int count) {
   number.transform->Parent()->Parent()->gameObject->SetActive(count > 0);
 }
 
+/// Deep floors hold more than a row has room for: it becomes smaller as a whole.
+static void FitRow(const HorizontalLayoutGroup& row) {
+  const auto place = RectTransform::Of(row);
+  const float room = place->Width() * place->LocalScale().x;
+  const float scale = std::min(room / row.PreferredSize(Axis::Horizontal), 1.0f);
+  place->SetLocalScale(Vector3::One * scale);
+  place->SetSize(Axis::Horizontal, room / scale);
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*place);
+}
+
 void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
   choice_ = choice;
   WriteOffer();
@@ -146,6 +157,8 @@ void RunResultsPresenter::WriteOffer() {
   // What is asked for below speaks of this list.
   contentName->text = names.empty() ? "" : Format(Localizer::Translate("Your list: {0}"), names);
   ShowIcons(contentIcons_, contentIconTemplate, icons);
+  if (const auto row = contentIconTemplate->GetComponentInParent<HorizontalLayoutGroup>())
+    FitRow(*row);
 
   for (std::size_t i = 0; i < modifierLines.size(); ++i) {
     const ModifierLine& line = modifierLines[i];

@@ -32,6 +32,7 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Run.h"
@@ -99,11 +100,14 @@ TEST_P(TextRoom, IsThereForWhatLevelsOfferAndPay) {
   const auto board = RunResultsPresenter::Instance();
   const auto result = RunEndSequence::Instance();
   board->MovePlayerToStandPoint();
-  for (int floor = 1; floor <= 6; ++floor)
+  const auto map = RunMapManager::Instance();
+  const auto& firstFloors = ContentRollSettings::Instance()->floorDefinitions;
+  for (int floor = 1; floor <= 18; ++floor)
     for (const char* place : {"gate", "kiln", "cistern", "choir", "orchard", "crown"}) {
-      ContentRoller choice(floor * 7, floor,
-                           Resources::Load<FloorDefinition>(Text("levels/floor-", floor)),
-                           Resources::Load<RewardDefinition>(Text("levels/", place)));
+      ContentRoller choice(
+          floor * 7, floor,
+          floor <= 6 ? firstFloors.at(floor - 1) : map->MakeFloorDefinition(floor, true),
+          Resources::Load<RewardDefinition>(Text("levels/", place)));
       board->BuildStatLines(&choice);
       for (std::size_t i = 0; i < choice.modifiers.size(); ++i)
         result->modifierPanels.at(i)->ShowModifier(choice.modifiers[i]);
