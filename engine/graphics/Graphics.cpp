@@ -57,7 +57,7 @@ void DrawDebugLines() {
   Device::Get().Execute(*commands);
 }
 
-/// For who builds. They are seen from where the world is, which LookFrom may have changed.
+/// For who builds: seen from the same place as the world, also while LookFrom holds the eye there.
 void DrawAids() {
   DrawDebugLines();
   if (const Draw gizmos = Overlays()[Graphics::kGizmos]) gizmos();

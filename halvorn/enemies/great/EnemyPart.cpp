@@ -106,14 +106,16 @@ void EnemyPart::AddSalvoListener(const Delegate<void()>& callback) {
 }
 
 void EnemyPart::Update() {
-  constexpr float kLongest = 60;  // seconds that any attack takes
+  constexpr float kLongest = 60;  // seconds that an attack without a duration takes
   if (!running_) return;
   const float before = std::exchange(elapsed_, elapsed_ + Time::deltaTime);
-  if (duration > 0 && elapsed_ > duration) return HandBack();
-  if (before <= kLongest && elapsed_ > kLongest)
+  if (duration > 0) {
+    if (elapsed_ > duration) HandBack();
+  } else if (before <= kLongest && elapsed_ > kLongest) {
     Log::Warning(Text("This attack doesn't end: it has no duration, and ",
                       weapon ? "its weapon has fired no volley" : "nothing hands it back"),
                  this);
+  }
 }
 
 }  // namespace halvorn

@@ -135,7 +135,7 @@ TEST_F(Blast, SendsOutShotsThatDoSoOnlyThreeTimes) {
   }
 }
 
-/// A pod that cracked on a floor let some of its seeds fall through it.
+/// As when a pod cracks on it.
 TEST_F(Blast, SendsItsShotsOutOnThisSideOfAFloor) {
   const auto pod = world.Create<ProjectileSpawner>({0, 0.3f, 10});
   pod->childWeapon = Resources::Load<WeaponItem>("enemies/sower/seeds");

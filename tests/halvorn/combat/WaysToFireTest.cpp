@@ -663,7 +663,7 @@ TEST_F(WayToFire, PullsAlongAThreadAsLongAsItIsHeld) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
-/// It knocked a crate away by 17 m, and him after it.
+/// A heavier hook would knock it far away, and pull him after it.
 TEST_F(WayToFire, PullsHimToSomethingLight) {
   Take("weapons/spider");
   const auto crate = Crate({0, 0.6f, 12});

@@ -66,7 +66,7 @@ TEST_F(Mine, FollowsThePlayerAndBurstsBesideHim) {
   EXPECT_TRUE(IsHurt());
 }
 
-/// It used to fly round him for ever.
+/// Or it would fly round him for ever.
 TEST_F(Mine, TurnsBackToWhoHasSteppedAside) {
   const auto mine = Lay("enemies/burr/stray", {0, 2, 16});
   Until([&] { return mine->transform->Position().z < 5; });
@@ -78,7 +78,7 @@ TEST_F(Mine, TurnsBackToWhoHasSteppedAside) {
   EXPECT_TRUE(IsHurt());
 }
 
-/// It blinked on for ever under the floor that he stood on.
+/// Or it would blink on for ever, say under the floor that he stands on.
 TEST_F(Mine, WaitsForWhomItDoesNotReachUntilItSeesHim) {
   const auto wall = Box({0, 5, 8}, {80, 12, 1});
   const auto mine = Lay("enemies/burr/stray", {0, 2, 14});
