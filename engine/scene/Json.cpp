@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 #include <limits>
+#include <memory>
 #include <nlohmann/json.hpp>
 #include <typeindex>
 #include <unordered_map>
@@ -362,8 +363,12 @@ void JsonReader::Read(const Json& from, const Kind& kind, void* value) {
     case Kind::kMap:
       if (from.shape != Json::kObject) Refuse(from, "a map { \"name\": value }");
       kind.mapClear(value);
-      for (const Json& item : from.items)
-        ReadEntry(item, *kind.element, kind.mapEntry(value, item.key));
+      for (const Json& item : from.items) {
+        const std::unique_ptr<void, void (*)(void*)> entry(kind.element->make(),
+                                                           kind.element->destroy);
+        if (ReadEntry(item, *kind.element, entry.get()))
+          kind.element->copy(kind.mapEntry(value, item.key), entry.get());
+      }
       return;
     case Kind::kRecord:
       if (kind.Fields().empty()) break;

@@ -313,7 +313,8 @@ void ObjectReader::ReadMember(const Json& from, const Field& field, void* owner)
     kind.copy(value, before.get());
 }
 
-/// Lists are shorter by what is missing or doesn't fit; but numbers are one value together.
+/// Lists and maps are shorter by what is missing or doesn't fit; but numbers are one value
+/// together.
 bool ObjectReader::ReadEntry(const Json& from, const Kind& kind, void* value) {
   if (kind.shape == Kind::kNumber) return JsonReader::ReadEntry(from, kind, value);
   return Try([&] { Read(from, kind, value); }) &&

@@ -9,10 +9,12 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/WiredEvent.h"
+#include "engine/services/Localization.h"
 #include "tests/engine/Content.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Pair;
 
 namespace engine {
 namespace {
@@ -257,6 +259,11 @@ TEST_F(Content, AMistakeCostsNoMoreThanWhatItIsIn) {
 
   EXPECT_FLOAT_EQ(Resources::Load<Metal>("bronze")->density, 3);
   EXPECT_EQ(log.Lines().size(), 14u);
+
+  Write("texts/menu.texts",
+        R"({ "language": "German", "terms": { "Menu": { "Play": ["Los"], "Quit": "Ende" } } })");
+  const auto& terms = Resources::Load<TermTable>("menu")->terms;
+  EXPECT_THAT(terms.at("Menu"), ElementsAre(Pair("Quit", "Ende"))) << "no row is without a word";
 }
 
 /// Each is a file of its own, so that none of them is deep.
