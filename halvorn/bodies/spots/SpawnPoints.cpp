@@ -20,6 +20,11 @@ void SpatialGridTag::OnDrawGizmos() {
   Gizmos::DrawLine(Vector3::Up, Vector3(0, 1, 1));
 }
 
+void ItemSpawnPoint::ClearRemains() {
+  for (GameObject& object : Alive(remains)) Destroy(&object);
+  remains.clear();
+}
+
 void ActorSpawnPoint::AttachLink(Ref<GameObject> actor) {
   if (!attachesLink) return;
   const auto link = actor->AddComponent<TransformFollower>();

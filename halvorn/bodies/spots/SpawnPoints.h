@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -37,6 +39,11 @@ class ItemSpawnPoint : public SpatialGridTag {
  public:
   bool excludesFlaggedItems = false;  ///< not for items with avoidsFlaggedSpots
   bool reserved = false;              ///< only for items with mayUseReservedSpots
+
+  /// What is left here of an item that was collected, such as its foot.
+  std::vector<Ref<GameObject>> remains;
+  /// Another one comes, or the same again. It would stand in them.
+  void ClearRemains();
 
   TYPE(ItemSpawnPoint, SpatialGridTag)
 };

@@ -68,10 +68,11 @@ void SpriteEffectItem::SetStunned(bool stunned) {
 
 // ---- Marker ------------------------------------------------------------------------------------
 
-void MarkerProp::PlaceMarker(Vector3 position) const {
-  if (const auto marker = Instantiate(markerPrefab, position, Quaternion::Identity))
-    marker->SetActive(true);
+Ref<GameObject> MarkerProp::PlaceMarker(Vector3 position) const {
+  const auto marker = Instantiate(markerPrefab, position, Quaternion::Identity);
+  if (marker) marker->SetActive(true);
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemMarked);
+  return marker;
 }
 
 // ---- Hopping -----------------------------------------------------------------------------------

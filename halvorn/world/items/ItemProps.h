@@ -34,7 +34,7 @@ class MarkerProp : public Behaviour {
  public:
   Ref<GameObject> markerPrefab;
 
-  void PlaceMarker(Vector3 position) const;
+  Ref<GameObject> PlaceMarker(Vector3 position) const;
 
   TYPE(MarkerProp, Behaviour)
 };

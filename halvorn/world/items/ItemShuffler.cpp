@@ -136,6 +136,7 @@ static std::vector<Ref<ItemSpawnPoint>> FindSlots(const std::vector<Ref<WorldIte
 }
 
 static void Move(WorldItem& item, Ref<ItemSpawnPoint> slot) {
+  slot->ClearRemains();
   item.transform->SetPosition(slot->transform->Position());
   item.transform->SetRotation(slot->transform->Rotation());
   item.spawnPoint = slot;

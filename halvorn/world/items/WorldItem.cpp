@@ -75,6 +75,7 @@ void WorldItem::SpawnContent() {
     body.itemBound = true;
     body.AddDamagedCallback(Bind<&WorldItem::OnBodyHit>(this));
     if (!mainBody && !body.HasParentBody()) mainBody = &body;
+    remains_.insert(remains_.end(), body.revealOnBreak.begin(), body.revealOnBreak.end());
   }
   contentEnemies = GetComponentsInChildren<EnemyBase>();
   for (EnemyBase& enemy : Alive(contentEnemies))
@@ -200,6 +201,7 @@ void WorldItem::Collect() {
     if (kind != WorldItemKind::Objective) SoundEventManager::PostEvent(takenSound);
   }
   TellOthers();
+  if (spawnPoint) spawnPoint->remains = std::move(remains_);
   AnnounceRemaining();
   if (const auto alerts = LevelAlertManager::Instance()) alerts->UpdateIndicatorFlags();
   DropBonus();
@@ -211,7 +213,7 @@ void WorldItem::TellOthers() {
   const auto& mourners = LevelManager::Instance()->ItemsOf(WorldItemKind::Marker);
   const auto mourner =
       mourners.empty() || !mourners[0] ? nullptr : mourners[0]->GetComponent<MarkerProp>();
-  if (mourner && !IsMainThing()) mourner->PlaceMarker(contentCentre);
+  if (mourner && !IsMainThing()) remains_.push_back(mourner->PlaceMarker(contentCentre));
   if (tetherSet) tetherSet->RemoveTarget(this);
 }
 
@@ -298,6 +300,7 @@ bool WorldItem::WouldEnclosePlayer(Vector3 place) {
 Ref<WorldItem> CollectedItemLink::Respawn() const {
   const auto object = Object::Instantiate(respawnPrefab, position, Quaternion::Euler(eulerAngles));
   if (!object) return {};
+  if (spawnPoint) spawnPoint->ClearRemains();
   const auto item = object->GetComponent<WorldItem>();
   item->respawnPrefab = respawnPrefab;
   item->spawnPoint = spawnPoint;

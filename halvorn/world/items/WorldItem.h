@@ -120,6 +120,7 @@ class WorldItem : public Behaviour {
   void DropBonus() const;
 
   bool collected_ = false;
+  std::vector<Ref<GameObject>> remains_;  ///< of its bodies, once they are broken
   Ref<GameObject> linkedObject_;
   Ref<Object> linkData_;
   Vector3 lastPosition_;

@@ -1,5 +1,6 @@
 #include "halvorn/world/items/ItemLinks.h"
 
+#include <algorithm>
 #include <set>
 
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -72,6 +73,40 @@ TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   EXPECT_EQ(level->ItemsOf(WorldItemKind::Sealer).size(), 1u);
   world.Run(2.2f);
   EXPECT_EQ(level->worldItems.size(), 3u);
+}
+
+TEST_F(ItemLinks, StandInNothingThatIsLeftOfOthers) {
+  const auto count = [](std::string_view name) {
+    return std::ranges::count_if(GameObject::FindObjectsOfType<Transform>(), [&](const auto& it) {
+      return !it->Parent() && it->Name() == name;
+    });
+  };
+  const auto cricket = Put("props/cricket", 0), horn = Put("props/horn", 10);
+  Put("props/candle", 20);
+  const auto drum = Put("props/drum", 30)->GetComponent<ItemRestorer>();
+  drum->restoreTime = 2;
+  world.Run(0.2f);
+  cricket->mainBody->Kill();
+  world.Run(0.5f);
+  EXPECT_EQ(count("Perch"), 1);
+  EXPECT_EQ(count("Flame(Clone)"), 1);
+  world.Run(2);
+  EXPECT_EQ(level->ItemsOf(WorldItemKind::Plain).size(), 1u);
+  EXPECT_EQ(count("Perch"), 0) << "it has its own";
+  EXPECT_EQ(count("Flame(Clone)"), 0) << "it isn't mourned any more";
+
+  const auto double_ = Put("props/double", 40);
+  const auto spot = horn->spawnPoint;
+  horn->mainBody->Kill();  // and is back where its double stood
+  world.Run(0.5f);
+  EXPECT_FALSE(double_);
+  EXPECT_EQ(count("Foot"), 1);
+  level->itemSpawnPoints = {spot};
+  const auto carousel = Put("props/carousel", 50);
+  carousel->spawnPoint = nullptr;  // so that it takes the one that is free
+  carousel->GetComponent<ItemShuffler>()->Shuffle();
+  world.Step();
+  EXPECT_EQ(count("Foot"), 0);
 }
 
 TEST_F(ItemLinks, AppearOnNobody) {
