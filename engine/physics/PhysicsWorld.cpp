@@ -602,7 +602,7 @@ static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>&
         // It may slide along what it touches, but its middle never gets through it.
         const Axis middle = {(part.a + part.b) / 2, kZero};
         Touch through;
-        if (piece.kind == Piece::kTriangle && Sweep(piece, middle, 0, way, through))
+        if ((isFast || piece.kind == Piece::kTriangle) && Sweep(piece, middle, 0, way, through))
           first.solid = piece.solid, first.time = 0;
         continue;
       }
@@ -643,8 +643,8 @@ void PhysicsWorld::Catch(Body& body) {
   const Touch first = FirstOnWay(own, others, way, way.length() >= thickness / 2);
   if (!first.solid) return;
   // Who runs on meanwhile would be out of its reach again, step by step.
-  constexpr float kInto = 0.15f;  // metres
-  const btScalar into = first.solid->isController ? kInto / way.length() : 0;
+  constexpr float kInto = 0.15f, kTouch = 0.01f;  // metres; balls that only nearly meet don't touch
+  const btScalar into = (first.solid->isController ? kInto : kTouch) / way.length();
   pose.setOrigin(body.placeBefore + way * std::min<btScalar>(first.time + into, 1));
   body.bullet.setWorldTransform(pose);
   body.bullet.setInterpolationWorldTransform(pose);

@@ -663,6 +663,26 @@ TEST_F(WayToFire, PullsAlongAThreadAsLongAsItIsHeld) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
+/// A hook that flies through one would draw him to the air behind it.
+TEST_F(WayToFire, HooksMachinesHoweverFarTheyAre) {
+  for (const float distance : {16.f, 16.25f, 17.f, 17.5f}) {
+    Take("weapons/spider");
+    const auto machine = world.Spawn("enemies/lantern/lantern", {0, 1, distance});
+    machine->GetComponent<StunnableBody>()->StunFor(9);
+    world.Run(1.4f);
+    Aim(machine->transform->Position());
+    InputEvents::SetAction("Fire1");
+    world.Run(0.25f);
+    const auto hook = Object::FindObjectOfType<GrappleHook>();
+    ASSERT_TRUE(hook && hook->IsAttached());
+    EXPECT_LT(hook->transform->Position().z, machine->transform->Position().z);
+    InputEvents::SetAction("Fire1", 0);
+    Object::DestroyImmediate(machine);
+    player->motor->SetPosition({});
+    world.Run(1);
+  }
+}
+
 /// A heavier hook would knock it far away, and pull him after it.
 TEST_F(WayToFire, PullsHimToSomethingLight) {
   Take("weapons/spider");
