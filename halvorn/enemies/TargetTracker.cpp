@@ -60,7 +60,7 @@ void TargetTracker::SetTarget(Ref<StunnableBody> source) {
   if (!enabled() || roomScan || !source) return;
   if (source->isPlayerBody && LevelAlertManager::IsPlayerSafe()) return;
   target = source->GetVisualRoot()->gameObject;
-  lastSeenTime_ = Time::time;
+  unseenTime_ = 0;
 }
 
 // ---- Looking -----------------------------------------------------------------------------------
@@ -82,7 +82,7 @@ void TargetTracker::Update() {
   }
   if (!target) {
     Acquire();
-  } else if (Time::time - forgetTime > lastSeenTime_) {
+  } else if ((unseenTime_ += Time::deltaTime) > forgetTime) {
     ClearTarget();
   }
   if (target) CheckSight();
@@ -94,7 +94,7 @@ void TargetTracker::Acquire() {
   if (roomScan) PickNearestBody();
   if (target || (!alwaysSeesPlayer && !SeesPlayer(*player))) return;
   target = player->body->GetVisualRoot()->gameObject;
-  lastSeenTime_ = Time::time;
+  unseenTime_ = 0;
 }
 
 Vector3 TargetTracker::TargetPoint() const {
@@ -135,7 +135,7 @@ void TargetTracker::PickNearestBody() {
     if (Physics::Raycast(eye->Position(), way, way.Magnitude(), 1 << Layer::Solid)) continue;
     nearest = distance;
     target = body.gameObject;
-    lastSeenTime_ = Time::time;
+    unseenTime_ = 0;
   }
 }
 
@@ -162,7 +162,7 @@ void TargetTracker::CheckSight() {
     lineClear = false;
     if (!hit.rigidbody || hit.rigidbody->IsKinematic()) hasSight = false;
   }
-  if (hasSight) lastSeenTime_ = Time::time;
+  if (hasSight) unseenTime_ = 0;
 }
 
 void TargetTracker::TurnHead() {

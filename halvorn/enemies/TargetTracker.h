@@ -63,8 +63,9 @@ class TargetTracker : public StunPart {
   void TurnHead();
   void TintMark();
 
-  float nextCheckTime_ = 0, lastSeenTime_ = 0, nextRepickTime_ = 0;  ///< game time
-  Ref<MapIconView> mark_;                                            ///< on the map; may be none
+  float nextCheckTime_ = 0, nextRepickTime_ = 0;  ///< game time
+  float unseenTime_ = 0;   ///< seconds out of sight; none pass while it is held or stunned
+  Ref<MapIconView> mark_;  ///< on the map; may be none
   Ref<PropertyBlockTint> tinted_;
   Color tint_;
 

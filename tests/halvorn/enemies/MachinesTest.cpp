@@ -251,6 +251,18 @@ TEST_F(Machines, ADartFindsItsWayRoundAWall) {
   EXPECT_LT(dart->transform->Position().z, 26);
 }
 
+/// It stood before him for good, with its back to him.
+TEST_F(Machines, ARunnerForgetsNobodyWhileItIsHeld) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0, 12});
+  world.Run(0.5f);
+  ASSERT_TRUE(runner->tracker->target);
+  runner->DropDead();
+  world.Run(runner->tracker->forgetTime + 2);
+  runner->transform->SetRotation(Quaternion::Identity);
+  runner->EndStunNow();
+  EXPECT_LT(Until([&] { return IsHurt(); }, 10), 10);
+}
+
 TEST_F(Machines, ARunnerCrouchesBeforeItLeapsAndStopsAtAWell) {
   const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 25});
   const auto body = runner->GetComponent<Rigidbody>();
