@@ -128,9 +128,11 @@ ContentEntry ContentRoller::RollFirstEntry() const {
 void ContentRoller::ReRollEntries() {
   const FloorDefinition& from = *floorDefinition;
   const float scale = content->spawnScale * from.crowd * (leadFromPool ? from.escort : 1);
-  const auto scaled = [&](int count) { return static_cast<int>(count * scale); };
+  const float asked = scale * static_cast<float>(from.countA + from.countB + from.countC);
+  const float share = std::min(static_cast<float>(from.mostMachines) / std::max(asked, 1.0f), 1.0f);
+  const auto scaled = [&](int count) { return static_cast<int>(count * scale * share); };
   spawnCounts = {scaled(from.countA), scaled(from.countB), scaled(from.countC),
-                 scaled(from.countC)};
+                 static_cast<int>(from.countC * scale)};  // these hang on the walls
 
   const auto isEmpty = [](const ContentEntry& entry) { return entry.IsEmpty(); };
   entries.clear();

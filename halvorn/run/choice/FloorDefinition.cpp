@@ -11,8 +11,8 @@ namespace halvorn {
 
 DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
-                actorListC, called, tripwires, crowd, escort, skill, skillGrowth, timeRate,
-                baseReward, rewardSpread, rewardGrowth, entryBonusBase, weaponPicksBase,
+                actorListC, called, tripwires, crowd, escort, mostMachines, skill, skillGrowth,
+                timeRate, baseReward, rewardSpread, rewardGrowth, entryBonusBase, weaponPicksBase,
                 firstItemPicksBase, secondItemPicksBase, layoutParameters, planGrowth, isFinal,
                 fixedContent, fixedWeapons, fixedItemsA, fixedItemsB, excludedModuleTags))
 

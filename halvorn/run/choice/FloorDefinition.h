@@ -30,11 +30,12 @@ class FloorDefinition : public Asset {
   std::vector<Ref<ModuleIdentity>> actorListC;
   /// Whom horns call, some of them several times; none for the roster's first group.
   std::vector<Ref<ModuleIdentity>> called;
-  int tripwires = 0;      ///< across ways from room to room
-  float crowd = 1;        ///< factor on all these counts
-  float escort = 1;       ///< another one, where a great machine waits
-  float skill = 0;        ///< of machines: how soon, how far ahead and how hard they fire
-  float skillGrowth = 0;  ///< of those that grow out of this one, with each floor
+  int tripwires = 0;       ///< across ways from room to room
+  float crowd = 1;         ///< factor on all these counts
+  float escort = 1;        ///< another one, where a great machine waits
+  int mostMachines = 100;  ///< of the first three groups, as many as its rooms have places for
+  float skill = 0;         ///< of machines: how soon, how far ahead and how hard they fire
+  float skillGrowth = 0;   ///< of those that grow out of this one, with each floor
 
   float timeRate = 1;      ///< of the time limit
   float baseReward = 50;   ///< of each objective

@@ -397,7 +397,7 @@ Routine LevelManager::SpawnActors() {
     groups[1] = setter->actorListB;
     groups[2] = setter->actorListC;
   }
-  // The deepest floors ask for more than there is room for. Those that a wish is about need theirs.
+  // Small levels may ask for more than there is room for. Those that a wish is about need theirs.
   const auto wanted = levelChoice->MachinesAskedFor();
   const auto& asked = levelChoice->spawnCounts;
   const auto free = std::ranges::count_if(actorSpawnPoints, &SpatialGridTag::IsFree);

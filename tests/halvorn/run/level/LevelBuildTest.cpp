@@ -32,6 +32,17 @@
 namespace halvorn {
 namespace {
 
+Ref<FloorDefinition> FloorAt(int depth) {
+  const auto settings = ContentRollSettings::Instance();
+  const auto& first = settings->floorDefinitions;
+  if (depth <= std::ssize(first)) return first.at(depth - 1);
+  const Ref<FloorDefinition> floor = Object::Instantiate(settings->laterFloor);
+  floor->depth = depth;
+  floor->ScaleFrom(*settings->laterFloor);
+  floor->ScaleNested(*settings->laterFloor);
+  return floor;
+}
+
 /// A level of the game, from its seed to its first frame of play.
 struct BuiltLevel {
   World world;
@@ -43,8 +54,7 @@ struct BuiltLevel {
     player->gameObject->SetActive(false);
     world.Create<LookAtDirector>();
     world.Spawn("levels/roster");
-    const auto settings = ContentRollSettings::Instance();
-    choice = std::make_unique<ContentRoller>(seed, floor, settings->floorDefinitions.at(floor - 1),
+    choice = std::make_unique<ContentRoller>(seed, floor, FloorAt(floor),
                                              Resources::Load<RewardDefinition>(content));
     level = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
     level->levelChoice = choice.get();
@@ -114,13 +124,13 @@ TEST(LevelBuild, CanBeOpenedWithWhatLiesBeforeItsSeals) {
 
 /// The board tells how many before he chooses it.
 TEST(LevelBuild, HoldsAsManyMachinesAsItPromises) {
-  for (int seed = 1; seed <= 6; ++seed) {
-    const BuiltLevel built(seed, 1 + seed % 6, "levels/cistern");
+  for (const int floor : {1, 2, 3, 4, 5, 6, 7, 10, 16}) {
+    const BuiltLevel built(floor, floor, floor > 6 ? "levels/orchard" : "levels/cistern");
     const auto& bodies = built.level->allBodies;
     EXPECT_EQ(
         std::ranges::count(bodies, BodyKind::Machine, [](const auto& it) { return it->kind; }),
         built.choice->CountMachines() + built.choice->spawnCounts[2])
-        << "seed " << seed;
+        << "floor " << floor;
   }
 }
 
