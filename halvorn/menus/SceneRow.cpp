@@ -112,10 +112,10 @@ void SceneExit::OnGUI() {
   const auto use = InputManager::FindActionElementMapForActiveController(
       InputManager::IsUsingJoystick() ? kUse : "Confirm");
   if (!next || !use) return;
-  GUI::Label({place.x, place.y - kHeight, kWidth, kHeight},
+  GUI::Label({place.x - kWidth, place.y - kHeight, 2 * kWidth, kHeight},
              Format(Localizer::Translate("{0} chooses, {1} presses"), BindingGlyph::NameOf(*next),
                     BindingGlyph::NameOf(*use)),
-             {.fontSize = 12, .alignment = TextAnchor::MiddleCenter});
+             {.fontSize = 12, .alignment = TextAnchor::MiddleRight});
 }
 
 }  // namespace halvorn
