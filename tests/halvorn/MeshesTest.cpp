@@ -5,13 +5,13 @@
 
 #include "engine/World.h"
 #include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/shapes/recipes/Contour.h"
 #include "engine/scene/Resources.h"
 
 namespace halvorn {
 namespace {
 
 using namespace engine;
-using Outline = std::vector<Vector2>;
 
 struct Face {
   Vector3 corners[3], normal;
@@ -40,20 +40,20 @@ std::vector<Face> FacesOf(const Mesh& mesh) {
 float Across(Vector2 a, Vector2 b) { return a.x * b.y - a.y * b.x; }
 
 /// What two faces in one plane share, seen from their front.
-Outline Shared(const Face& one, const Face& other) {
+Loop Shared(const Face& one, const Face& other) {
   const Vector3 right = (one.corners[1] - one.corners[0]).Normalized(),
                 up = Vector3::Cross(one.normal, right);
   const auto flat = [&](const Face& face) {
-    Outline outline;
+    Loop outline;
     for (Vector3 corner : face.corners)
       outline.push_back({Vector3::Dot(corner, right), Vector3::Dot(corner, up)});
     return outline;
   };
-  Outline rest = flat(one);
-  const Outline edges = flat(other);
+  Loop rest = flat(one);
+  const Loop edges = flat(other);
   for (int i = 0; i < 3; ++i) {
     const Vector2 start = edges[i], way = edges[(i + 1) % 3] - start;
-    Outline inside;
+    Loop inside;
     for (std::size_t k = 0; k < rest.size(); ++k) {
       const Vector2 from = rest[k], to = rest[(k + 1) % rest.size()];
       const float a = Across(way, from - start), b = Across(way, to - start);
@@ -63,13 +63,6 @@ Outline Shared(const Face& one, const Face& other) {
     rest = std::move(inside);
   }
   return rest;
-}
-
-float AreaOf(const Outline& outline) {
-  float area = 0;
-  for (std::size_t i = 0; i < outline.size(); ++i)
-    area += Across(outline[i], outline[(i + 1) % outline.size()]) / 2;
-  return area;
 }
 
 /// Whether whoever goes that way comes out of a body first.
@@ -102,8 +95,8 @@ float FlickeringArea(const std::vector<Face>& faces) {
          ++other) {
       if (one->color == other->color || Vector3::Dot(one->normal, other->normal) < 0.99999f)
         continue;
-      const Outline shared = Shared(*one, *other);
-      const float size = AreaOf(shared);
+      const Loop shared = Shared(*one, *other);
+      const float size = SignedArea(shared);
       if (size < 1e-5f) continue;
       Vector2 middle;
       for (Vector2 corner : shared) middle += corner / static_cast<float>(shared.size());
