@@ -1,6 +1,7 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
@@ -118,9 +119,51 @@ void LevelAlertManager::EndAlert() {
 
 void LevelAlertManager::ClearAlert() {
   if (!LevelManager::CanAct() || HoldsItems(WorldItemKind::Sealer)) return;
-  for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
-    if (device.deviceType != InteractableDevice::Type::Wall && device.IsSpent())
-      device.ShowNormal(device.IsLocked());
+  std::vector<Ref<InteractableDevice>> unsealed;
+  for (InteractableDevice& device : Alive(LevelManager::Instance()->devices)) {
+    if (device.deviceType == InteractableDevice::Type::Wall || !device.IsSpent()) continue;
+    device.ShowNormal(device.IsLocked());
+    unsealed.push_back(&device);
+  }
+  if (const auto alerts = Instance()) alerts->unsealed_ = std::move(unsealed);
+}
+
+/// The ways from the player's room to the nearest that can be entered without a key. There are none
+/// if he is in one, or outside.
+static std::vector<Ref<InteractableDevice>> FindWayBack() {
+  struct Step {
+    Ref<Room> room;
+    std::vector<Ref<InteractableDevice>> way;
+  };
+  std::vector<Step> steps{{PlayerCharacter::Instance()->GetCurrentRoom(), {}}};
+  for (std::size_t i = 0; i < steps.size(); ++i) {
+    const auto [room, way] = steps[i];
+    if (!room || !room->unreached) return way;
+    const auto follow = [&](const Ref<InteractableDevice>& device, const Ref<Room>& next) {
+      if (!device || device->IsSpent() ||
+          std::ranges::any_of(steps, [&](const Step& step) { return step.room == next; }))
+        return;
+      steps.push_back({next, way});
+      steps.back().way.push_back(device);
+    };
+    for (const auto& door : room->doors) follow(door, nullptr);
+    for (const auto& passage : room->connections)
+      if (passage && passage->deviceType == InteractableDevice::Type::Passage)
+        for (const auto& next : passage->rooms) follow(passage, next);
+  }
+  return {};
+}
+
+/// A Sealer is back. The player is shut in nowhere.
+void LevelAlertManager::SealAgain() {
+  const auto wayBack = FindWayBack(), opened = std::exchange(unsealed_, {});
+  bool isAny = false;
+  for (InteractableDevice& device : Alive(opened)) {
+    if (std::ranges::count(wayBack, Ref(&device))) continue;
+    device.ShowSpent();
+    isAny = true;
+  }
+  if (isAny) ShowNotice(Localizer::Translate("Ways are sealed again", "Hud"));
 }
 
 void LevelAlertManager::UpdateIndicatorFlags() {
@@ -132,6 +175,7 @@ void LevelAlertManager::UpdateIndicatorFlags() {
     ClearAlert();
     ShowNotice(Localizer::Translate("All sealed ways are open", "Hud"));
   }
+  if (!hadSealers && hasSealers_ && LevelManager::CanAct()) SealAgain();
   if (hadBlind != hasKindEightItems) IndicatorChanged.Raise();
   if (hasKindThreeItems) CallOff();
 }

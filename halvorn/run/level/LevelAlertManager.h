@@ -10,6 +10,7 @@
 
 namespace halvorn {
 
+class InteractableDevice;
 class WorldItem;
 struct CollectedItemLink;
 
@@ -55,8 +56,10 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
 
  private:
   void EndAlert();
+  void SealAgain();
 
   bool hasSealers_ = false;
+  std::vector<Ref<InteractableDevice>> unsealed_;  ///< since the last Sealer is gone
 
   TYPE(LevelAlertManager, SingletonBehaviour<LevelAlertManager>)
 };

@@ -7,7 +7,9 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemRestorer.h"
 #include "halvorn/world/items/ItemShuffler.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -73,6 +75,32 @@ TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   EXPECT_EQ(level->ItemsOf(WorldItemKind::Sealer).size(), 1u);
   world.Run(2.2f);
   EXPECT_EQ(level->worldItems.size(), 3u);
+}
+
+TEST_F(ItemLinks, SealAgainWhatALockHasSealed) {
+  const auto room = world.Create<Room>({0, 0, 0}), before = world.Create<Room>({0, 0, 100});
+  const auto volume = room->gameObject->AddComponent<BoxCollider>();
+  volume->SetSize({40, 40, 40});
+  volume->SetEnabled(false);
+  room->volume = volume;
+  before->unreached = false;
+  level->levelRooms = {room, before};
+  const auto passage = world.Create<InteractableDevice>({0, 0, 50}),
+             aside = world.Create<InteractableDevice>({50, 0, 100});
+  passage->rooms = {room, before};
+  room->connections = {passage};
+  for (const auto& way : {passage, aside}) way->ShowSpent();
+  const auto lock = Put("props/lock", 0);
+  Put("props/drum", 10)->GetComponent<ItemRestorer>()->restoreTime = 1;
+  world.Run(0.2f);
+  lock->Collect();
+  world.Run(0.5f);
+  EXPECT_FALSE(passage->IsSpent() || aside->IsSpent());
+  ASSERT_EQ(player->GetCurrentRoom(), room);
+  world.Run(1);
+  ASSERT_FALSE(level->ItemsOf(WorldItemKind::Sealer).empty());
+  EXPECT_TRUE(aside->IsSpent());
+  EXPECT_FALSE(passage->IsSpent()) << "he would be shut in";
 }
 
 TEST_F(ItemLinks, StandInNothingThatIsLeftOfOthers) {
