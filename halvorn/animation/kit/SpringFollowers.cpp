@@ -6,6 +6,7 @@
 #include "engine/base/Application.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Gizmos.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/KitDebugDraw.h"
@@ -28,6 +29,10 @@ void SpringTargetFollower::OnEnable() {
   restLocalRotation_ = transform->LocalRotation();
 }
 
+Ref<Rigidbody> SpringTargetFollower::Body() const {
+  return body_ && !body_->IsKinematic() ? body_ : nullptr;
+}
+
 /// In small steps, or springs would fly off after a frame that took long.
 template <class Work>
 static void InSteps(float dt, Work&& work) {
@@ -45,14 +50,19 @@ void SpringTargetFollower::KitUpdate(float dt) {
   }
   Vector3 position = transform->Position();
   Quaternion rotation = transform->Rotation();
-  if (body_ && !body_->IsKinematic()) {
+  if (const auto body = Body()) {
+    // Pushed once a frame, it would hang on stiffer springs the more frames there are.
+    if (std::exchange(runsInUpdate, false)) {
+      runsInFixedUpdate = true;
+      return;
+    }
     if (driveRotation)
-      body_->AddTorque(
-          rotationGains.AngularAcceleration(targetRotation, rotation, body_->AngularVelocity()),
+      body->AddTorque(
+          rotationGains.AngularAcceleration(targetRotation, rotation, body->AngularVelocity()),
           ForceMode::Acceleration);
     if (drivePosition)
-      body_->AddForce(positionGains.EvaluateVector(targetPosition, position, body_->Velocity()),
-                      ForceMode::Acceleration);
+      body->AddForce(positionGains.EvaluateVector(targetPosition, position, body->Velocity()),
+                     ForceMode::Acceleration);
     return;
   }
   InSteps(driveRotation ? dt : 0, [&](float step) {
@@ -71,10 +81,12 @@ void SpringTargetFollower::KitUpdate(float dt) {
 void LocalPositionSpring::Start() { restLocalPosition_ = transform->LocalPosition(); }
 
 void LocalPositionSpring::OnEnable() {
-  if (const auto parent = transform->Parent()) lastParentPosition_ = parent->Position();
+  const auto parent = transform->Parent();
+  if (parent) lastParentPosition_ = parent->Position();
+  movesInSteps_ = parent && parent->GetComponentInParent<SmoothMotion>();
 }
 
-void LocalPositionSpring::FixedUpdate() {
+void LocalPositionSpring::Swing() {
   if (!springEnabled) return;
   Vector3 place = transform->LocalPosition();
   if (const auto parent = transform->Parent()) {  // it stays behind at first

@@ -19,7 +19,7 @@ class SpringTargetFollower : public TargetHandle {
   CascadedGainController positionGains, rotationGains;  ///< in metres; in radians
 
   Vector3 velocity, angularVelocity;  ///< metres and radians per second; what pushes it adds here
-  Ref<Rigidbody> Body() const { return body_; }
+  Ref<Rigidbody> Body() const;        ///< that it pushes; none if it moves by itself
 
   void KitUpdate(float dt) override;
 
@@ -69,11 +69,19 @@ class LocalPositionSpring : public Behaviour {
  protected:
   void Start() override;
   void OnEnable() override;
-  void FixedUpdate() override;
+  void Update() override {
+    if (!movesInSteps_) Swing();
+  }
+  void FixedUpdate() override {
+    if (movesInSteps_) Swing();
+  }
 
  private:
+  void Swing();
+
   Vector3 restLocalPosition_;
   Vector3 lastParentPosition_;
+  bool movesInSteps_ = false;  ///< as its parent does; it would tremble at any other pace
 
   TYPE(LocalPositionSpring, Behaviour)
 };

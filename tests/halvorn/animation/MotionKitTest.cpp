@@ -5,10 +5,12 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/bodies/PoseBlend.h"
 #include "halvorn/animation/kit/GroundProbe.h"
 #include "halvorn/animation/kit/PointConstraint.h"
+#include "halvorn/animation/kit/Pushes.h"
 #include "halvorn/animation/kit/SpringFollowers.h"
 
 namespace halvorn {
@@ -89,6 +91,47 @@ TEST_F(MotionKitTest, HangsOnSprings) {
   EXPECT_LT(lamp->transform->Position().x, 0.5f);
   world.Run(3);
   EXPECT_NEAR(lamp->transform->Position().x, 1, 0.01f);
+}
+
+/// Whether it moves by itself or by its body, and however many frames there are.
+TEST_F(MotionKitTest, SwingsAndIsPushedAsFarOnAnyMachine) {
+  const auto hook = world.Create("Hook", {3, 0, 0});
+  for (const bool isKinematic : {false, true})
+    for (const float frames : {30.f, 240.f}) {
+      const auto lamp = world.Create("Lamp");
+      const auto body = lamp->AddComponent<Rigidbody>();
+      body->useGravity = false;
+      body->SetKinematic(isKinematic);
+      const auto follower = lamp->AddComponent<SpringTargetFollower>();
+      follower->target = hook->transform;
+      follower->positionGains.positionGain = 4;
+      follower->positionGains.speedGain = 3;
+      lamp->AddComponent<FollowerPush>()->force = {0, 0, 0.05f};
+      float farthest = 0;
+      for (float time = 0; time < 4; time += 1 / frames) {
+        world.Step(1 / frames);
+        farthest = std::max(farthest, lamp->transform->Position().x);
+      }
+      EXPECT_NEAR(farthest, 3.65f, 0.02f) << frames;
+      EXPECT_NEAR(lamp->transform->Position().z, 0.2f, 0.02f) << frames;
+    }
+}
+
+TEST_F(MotionKitTest, LagsBehindWhatMovesInFramesWithoutTrembling) {
+  const auto arm = world.Create("Arm");
+  const auto flag = world.Create("Flag");
+  flag->transform->SetParent(arm->transform);
+  flag->AddComponent<LocalPositionSpring>();
+  float lag = 0;
+  for (int frame = 0; frame < 150; ++frame) {
+    arm->transform->SetPosition({static_cast<float>(frame) / 12, 0, 0});
+    world.Step();
+    const float before = std::exchange(lag, flag->transform->LocalPosition().x);
+    if (frame > 120) {
+      EXPECT_NEAR(lag, before, 0.001f);
+    }
+  }
+  EXPECT_NEAR(lag, -0.9f, 0.1f);  // 5 metres a second, a gain of 5
 }
 
 TEST_F(MotionKitTest, FindsTheGroundThatIsNearestInHeight) {
