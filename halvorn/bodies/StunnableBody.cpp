@@ -64,6 +64,11 @@ void StunnableBody::OnDestroy() {
 
 bool StunnableBody::IsAlive() const { return !damageBody || !damageBody->IsDead(); }
 
+bool StunnableBody::CanBeHit() const {
+  return std::ranges::any_of(GetComponentsInChildren<Collider>(),
+                             [](const auto& it) { return it->enabled() && !it->IsTrigger(); });
+}
+
 Ref<Transform> StunnableBody::GetAimTransform() const {
   return aimAnchor ? aimAnchor : GetVisualRoot();
 }

@@ -88,6 +88,7 @@ class StunnableBody : public DormancySwitch {
   bool ComeBack();
 
   bool IsAlive() const;
+  bool CanBeHit() const;  ///< not while it waits in the floor
   bool HasFirstCounter() const { return firstCounter > 0; }
   bool HasSecondCounter() const { return secondCounter > 0; }
   Ref<Transform> GetAimTransform() const;

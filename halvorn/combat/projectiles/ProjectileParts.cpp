@@ -140,7 +140,7 @@ Ref<Transform> TrackerAimer::FindTarget() const {
     const float distance = Vector3::Distance(place, transform->Position());
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
-    if (!body.IsListedId() || distance >= nearest || !isSeen ||
+    if (!body.IsListedId() || distance >= nearest || !isSeen || !body.CanBeHit() ||
         SceneObjectUtility::IsLineBlocked(transform->Position(), place))
       continue;
     nearest = distance;

@@ -63,13 +63,13 @@ void ScreenTargetSelector::GatherTargets() {
   for (StunnableBody& body : Alive(player->BodiesAround())) {
     const float distance = Vector3::Distance(body.transform->Position(), from);
     if (body.kind == BodyKind::None || body.isPlayerBody ||
-        (searchRange != 0 && distance > searchRange))
+        (searchRange != 0 && distance > searchRange) || !body.CanBeHit())
       continue;
     const auto parts = body.GetComponentsInChildren<DamageableBody>();
     bool isAdded = false;
     for (DamageableBody& part : Alive(parts)) {
       const auto collider = part.GetComponentInChildren<Collider>();
-      if (!collider) continue;
+      if (!collider || !collider->enabled()) continue;
       AddScreenTarget(part.transform, collider->WorldBounds());
       isAdded = true;
     }

@@ -298,6 +298,8 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
   const auto unseen = world.Spawn("enemies/burr/burr", {0, 0, -12});
   const auto near = world.Spawn("enemies/burr/burr", {7, 0, 22});
   const auto behindAWall = world.Spawn("enemies/burr/burr", {-7, 0, 16});
+  const auto inTheFloor = world.Spawn("enemies/mole/mole", {2, 0, 15});
+  inTheFloor->GetComponent<TargetTracker>()->SetEnabled(false);  // and so it stays there
   Box({-6, 3, 12}, {6, 6, 0.4f});
   Aim({0, 2, 30});
   Use();

@@ -30,9 +30,15 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   help->UpdateTarget();
   EXPECT_EQ(help->Target(), machine->transform) << "no rooms are needed where no level is";
 
+  const auto collider = machine->GetComponent<Collider>();
+  collider->SetEnabled(false);
+  help->UpdateTarget();
+  EXPECT_FALSE(help->Target()) << "nothing holds the view where nothing can be hit,";
+  collider->SetEnabled(true);
+
   Box({0, 2, 8}, {4, 4, 0.1f});
   help->UpdateTarget();
-  EXPECT_FALSE(help->Target()) << "it doesn't see through walls";
+  EXPECT_FALSE(help->Target()) << "nor behind a wall";
 }
 
 TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
