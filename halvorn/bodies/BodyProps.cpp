@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/movers/RotationWobble.h"
 #include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 
@@ -16,6 +17,7 @@ DESCRIBE(GuardedBody, FIELDS(body, guards))
 
 void StunFreezePart::Awake() {
   spinners_ = GetComponentsInChildren<SimpleRotator>();
+  wobbles_ = GetComponentsInChildren<RotationWobble>();
   const auto areas = GetComponentsInChildren<AreaDamageActor>();
   for (const AreaDamageActor& area : Alive(areas))
     if (const auto collider = area.GetComponent<Collider>()) areaColliders_.push_back(collider);
@@ -23,6 +25,8 @@ void StunFreezePart::Awake() {
 
 void StunFreezePart::SetStunned(bool stunned) {
   for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
+  for (RotationWobble& wobble : Alive(wobbles_))
+    wobble.StartCoroutine(wobble.FadeWeight(stunned ? 0 : 1));
   for (Collider& collider : Alive(areaColliders_)) collider.SetEnabled(!stunned);
   if (animator) animator->SetBool("Stunned", stunned);
 }

@@ -12,6 +12,7 @@ class Image;
 namespace halvorn {
 
 class AreaDamageActor;
+class RotationWobble;
 class SimpleRotator;
 
 /// What turns and hurts on a body stops while that is stunned.
@@ -26,6 +27,7 @@ class StunFreezePart : public StunPart, public IStunPartListener {
 
  private:
   std::vector<Ref<SimpleRotator>> spinners_;
+  std::vector<Ref<RotationWobble>> wobbles_;
   std::vector<Ref<Collider>> areaColliders_;
 
   TYPE(StunFreezePart, StunPart)

@@ -64,6 +64,12 @@ static bool WouldHurtItsOwner(const Projectile& shot) {
              Explosion::OwnReach(shot.Weapon()->detonationEffectPrefab);
 }
 
+/// What is shut or guarded would take no harm. It waits until that opens.
+static bool IsWorthIt(const Collider& near) {
+  const auto body = near.GetComponentInParent<DamageableBody>();
+  return !body || body->IsIntact();
+}
+
 void ProximityFuse::Update() {
   if (Time::timeScale == 0) return;
   if (timer_ < armDelay) {
@@ -77,7 +83,8 @@ void ProximityFuse::Update() {
   if (!watched || !shot || WouldHurtItsOwner(*shot)) return;
   const auto near = Physics::OverlapSphere(transform->Position(), radius, watched);
   for (const auto& collider : near)
-    if (collider->transform->Root() != transform->Root()) return shot->Expire();
+    if (collider->transform->Root() != transform->Root() && IsWorthIt(*collider))
+      return shot->Expire();
 }
 
 // ---- Ammunition that comes back ----------------------------------------------------------------

@@ -30,8 +30,8 @@ class TemplateCopySpawner : public Behaviour, public ProjectileExpiryListener {
   TYPE(TemplateCopySpawner, Behaviour)
 };
 
-/// Ends a shot as soon as somebody comes near, unless its blast would hurt the player who has fired
-/// it. It sits on the shot or below it.
+/// Ends a shot as soon as somebody comes near who can be hurt, unless its blast would also hurt the
+/// player who has fired it. It sits on the shot or below it.
 class ProximityFuse : public Behaviour {
  public:
   float armDelay = 0;         ///< seconds before it looks

@@ -114,7 +114,11 @@ TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   player->motor->SetPosition(bundle->transform->Position() - Vector3(0, 0, 2));
   world.Run(0.5f);
   EXPECT_EQ(machine->health, 100) << "it would hurt him, too";
+  machine->invulnerable = true;
   player->motor->SetPosition(clear);
+  world.Run(0.2f);
+  ASSERT_TRUE(bundle->gameObject->activeInHierarchy()) << "it would be wasted";
+  machine->invulnerable = false;
   world.Run(0.2f);
   EXPECT_LT(machine->health, 95);
   EXPECT_GT(player->HealthFraction(), 0.95f);
