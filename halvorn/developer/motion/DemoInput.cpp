@@ -12,14 +12,18 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Selectable.h"
 #include "halvorn/core/InputService.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
+#include "halvorn/platform/input/InputManager.h"
 
 namespace halvorn {
 
 DESCRIBE(SelectionToggle, FIELDS(selected))
 DESCRIBE(KeyStateButton, FIELDS(keyName, useKeyboardKey))
+DESCRIBE(DeviceHints, FIELDS(keyboardHints, padHints))
 DESCRIBE(ButtonEffectTrigger, FIELDS(toggle, useButtonDown, buttonName, cooldown, root),
          CALLS(Fire))
-DESCRIBE(KeyImpulseAction, FIELDS(animatedObject, effectPrefab, pushedBody, keyName, force))
+DESCRIBE(KeyImpulseAction,
+         FIELDS(animatedObject, effectPrefab, pushedBody, keyName, padAction, force))
 
 static KeyCode KeyOf(std::string_view name) {
   const auto element = InputElement::Find(ControllerKind::Keyboard, name);
@@ -58,6 +62,12 @@ void KeyStateButton::Update() {
   selectable_->ApplyState(selectable_->CurrentState(), false);
 }
 
+void DeviceHints::Update() {
+  const bool usesPad = InputManager::IsUsingJoystick();
+  for (GameObject& hint : Alive(padHints)) hint.SetActive(usesPad);
+  for (GameObject& hint : Alive(keyboardHints)) hint.SetActive(!usesPad);
+}
+
 // ---- Keys that do something --------------------------------------------------------------------
 
 void ButtonEffectTrigger::Awake() {
@@ -83,7 +93,7 @@ void KeyImpulseAction::Awake() {
 }
 
 void KeyImpulseAction::Update() {
-  if (!bodyRigidbody_ || !NamedKey::WentDown(keyName)) return;
+  if (!bodyRigidbody_ || !(NamedKey::WentDown(keyName) || PadPresses(padAction))) return;
   if (const auto animator = animatedObject ? animatedObject->GetComponent<Animator>() : nullptr)
     animator->SetTrigger("Hit");
   bodyRigidbody_->AddForceAtPosition(transform->TransformDirection(force), transform->Position());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "engine/base/Static.h"
 #include "halvorn/animation/kit/EffectTriggers.h"
@@ -53,6 +54,18 @@ class KeyStateButton : public Behaviour {
   TYPE(KeyStateButton, Behaviour)
 };
 
+/// Shows what to press on the device in use.
+class DeviceHints : public Behaviour {
+ public:
+  std::vector<Ref<GameObject>> keyboardHints;  ///< also for the mouse
+  std::vector<Ref<GameObject>> padHints;
+
+ protected:
+  void Update() override;
+
+  TYPE(DeviceHints, Behaviour)
+};
+
 /// Goes off while an action's button is held, again and again.
 class ButtonEffectTrigger : public Behaviour {
  public:
@@ -82,6 +95,7 @@ class KeyImpulseAction : public Behaviour {
   Ref<GameObject> effectPrefab;    ///< seen for half a second; may be none
   Ref<Transform> pushedBody;
   std::string keyName;
+  std::string padAction;     ///< does the same on a controller; may be empty
   Vector3 force{-20, 0, 0};  ///< newtons, in this object's space, for one fixed step
 
  protected:

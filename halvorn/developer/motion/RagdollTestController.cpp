@@ -9,6 +9,7 @@
 #include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/animation/kit/SpringFollowers.h"
 #include "halvorn/animation/limbs/SegmentRig.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 
 namespace halvorn {
 
@@ -37,9 +38,10 @@ void RagdollTestController::SetRelease(float release) {
 
 void RagdollTestController::Update() {
   const AnimatorStateInfo state = animator->GetCurrentState();
-  if (Input::GetKeyDown(KeyCode::E))
+  if (Input::GetKeyDown(KeyCode::E) || PadPresses("PageDown"))
     IsRigDriven() ? MakeLimp() : Recover();
-  else if (Input::GetKeyDown(KeyCode::Q) && animator->enabled() && state.hash == kIdle)
+  else if ((Input::GetKeyDown(KeyCode::Q) || PadPresses("PageUp")) && animator->enabled() &&
+           state.hash == kIdle)
     GetUp();
   if (follower) Follow();
   Fade();

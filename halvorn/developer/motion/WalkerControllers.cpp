@@ -15,6 +15,7 @@
 #include "halvorn/core/InputService.h"
 #include "halvorn/developer/motion/DemoInput.h"
 #include "halvorn/effects/showcase/ShowcaseHands.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/util/maths/ComponentMath.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/motion/VectorOps.h"
@@ -175,17 +176,30 @@ Vector3 WalkerCursorController::Direction(float aside, float ahead) const {
                          : way;
 }
 
+/// Where the pointer stands, or a controller's right stick leads; none while that rests.
+std::optional<Vector3> WalkerCursorController::PointedAt(const Camera& camera) const {
+  constexpr float kStickReach = 4;  // metres from the walker
+  if (InputManager::IsUsingJoystick()) {
+    const Vector3 way(PadAxis(InputService::kLookX), 0, PadAxis(InputService::kLookY));
+    if (way == Vector3::Zero) return {};
+    const Vector3 above = walkerBody->transform->Position() + way.Normalized() * kStickReach;
+    return VectorOps::WithY(above, above.y - heightOffset);
+  }
+  const Vector2 mouse = Input::mousePosition();
+  const RaycastHit hit = Physics::Raycast(camera.ScreenPointToRay({mouse.x, mouse.y, 0}));
+  return hit ? std::optional(hit.point) : std::nullopt;
+}
+
 Quaternion WalkerCursorController::Face(bool selected) {
   constexpr float kNear = 1;  // metres; what is nearer has no direction
   const Quaternion now = transform->Rotation();
   const Ref<Camera> camera = Camera::main();
   if (!selected || !camera) return now;
   Quaternion facing = now;
-  const Vector2 mouse = Input::mousePosition();
-  if (const RaycastHit hit = Physics::Raycast(camera->ScreenPointToRay({mouse.x, mouse.y, 0}))) {
-    const Vector3 way = SpatialMath::Flatten(hit.point - walkerBody->transform->Position());
+  if (const auto point = PointedAt(*camera)) {
+    const Vector3 way = SpatialMath::Flatten(*point - walkerBody->transform->Position());
     if (way.Magnitude() > kNear) facing = Quaternion::LookRotation(way);
-    if (cursorMarker) cursorMarker->SetPosition(hit.point);
+    if (cursorMarker) cursorMarker->SetPosition(*point);
   }
   const Vector3 ahead = facing * Vector3::Forward * (speed * cameraLookAhead);
   cameraTransform->SetPosition(Vector3::Lerp(cameraTransform->Position(),

@@ -1,11 +1,14 @@
 #pragma once
 
+#include <optional>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/animation/kit/CascadedGainController.h"
 
 namespace engine {
+class Camera;
 class Rigidbody;
-}
+}  // namespace engine
 
 namespace halvorn {
 
@@ -91,7 +94,8 @@ class WalkerOrbitController : public WalkerController {
   TYPE(WalkerOrbitController, WalkerController)
 };
 
-/// The walker looks at what the mouse points at; the camera goes along as it was turned at first.
+/// The walker looks at what the mouse or a controller's right stick points at; the camera goes
+/// along as it was turned at first.
 class WalkerCursorController : public WalkerController {
  public:
   Ref<Transform> cursorMarker;
@@ -105,6 +109,8 @@ class WalkerCursorController : public WalkerController {
   Quaternion Face(bool selected) override;
 
  private:
+  std::optional<Vector3> PointedAt(const Camera& camera) const;
+
   Quaternion cameraRotation_;
 
   TYPE(WalkerCursorController, WalkerController)

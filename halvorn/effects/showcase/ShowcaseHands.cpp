@@ -27,13 +27,16 @@ float PadAxis(std::string_view action) {
   return InputManager::IsUsingJoystick() ? InputKit::Player()->GetAxis(action) : 0;
 }
 
+bool PadPresses(std::string_view action) {
+  return InputManager::IsUsingJoystick() && InputKit::Player()->GetButtonDown(action);
+}
+
 static bool PadFires() {
   return InputManager::IsUsingJoystick() && InputKit::Player()->GetButton("Fire1");
 }
 
 bool BeginsToFire() {
-  return (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) ||
-         (PadFires() && InputKit::Player()->GetButtonDown("Fire1"));
+  return (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) || PadPresses("Fire1");
 }
 bool Fires() { return Input::GetMouseButton(0) || PadFires(); }
 

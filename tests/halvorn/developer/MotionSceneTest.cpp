@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/World.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Label.h"
@@ -138,6 +141,27 @@ TEST(MotionPage, NamesTheKeysThatItListensTo) {
     if (key->GetComponent<Selectable>()->colors.normalColor != Color::White)
       dark += key->GetComponentInChildren<Label>()->text;
   EXPECT_EQ(dark, "K");
+}
+
+TEST(MotionPage, NamesAControllersButtonsToWhoHoldsOne) {
+  World world;
+  SceneManager::LoadSceneNow("motion");
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto press = [&](std::string_view name, float seconds) {
+    const InputElement element = *InputElement::Find(ControllerKind::Joystick, name);
+    InputEvents::Set(pad, element.id, 1);
+    world.Run(seconds);
+    InputEvents::Set(pad, element.id, 0);
+  };
+  press("X", 0.2f);
+  std::set<std::string> keys;
+  for (const auto& key : Object::FindObjectsOfType<KeyStateButton>())
+    if (const auto label = key->GetComponentInChildren<Label>()) keys.insert(label->text);
+  EXPECT_EQ(keys, (std::set<std::string>{"BACK", "LEFT STICK", "LS", "LT", "RB", "RS"}));
+
+  press("Right Stick X", 3);
+  const auto fourLegs = Object::FindObjectOfType<WalkerCursorController>();
+  EXPECT_NEAR(fourLegs->walkerBody->transform->EulerAngles().y, 90, 10);
 }
 
 TEST_F(MotionScene, ADollFallsAndRecovers) {
