@@ -1,6 +1,7 @@
 #include "halvorn/world/items/ItemLinks.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
@@ -70,7 +71,8 @@ void TetherLineSet::Start() {
 /// The others may not be there yet.
 void TetherLineSet::FillUp() {
   constexpr int kTethers = 2;
-  for (int i = TetherCount(); i < kTethers; ++i) Link(i == 0);
+  if (tethers_.empty()) Link(true);  // some levels are about a great machine alone
+  for (int i = TetherCount(); i < kTethers; ++i) Link(false);
 }
 
 void TetherLineSet::Link(bool onlyKindZero) {
@@ -102,8 +104,8 @@ void TetherLineSet::UpdateLines() {
       ItemLine::Place(*tether.line, *ownItem_, *tether.target);
 }
 
-void TetherLineSet::OnDestroy() {
-  for (const Tether& tether : tethers_)
+void TetherLineSet::Release() {
+  for (const Tether& tether : std::exchange(tethers_, {}))
     if (tether.target) tether.target->tetherSet = nullptr;
 }
 

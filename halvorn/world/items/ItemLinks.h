@@ -32,12 +32,13 @@ class TetherLineSet : public Behaviour {
 
   void Link(bool onlyKindZero);
   void RemoveTarget(Ref<WorldItem> item);
+  void Release();  ///< all of them; another one may take them
   void UpdateLines();
   int TetherCount() const { return static_cast<int>(tethers_.size()); }
 
  protected:
   void Start() override;
-  void OnDestroy() override;
+  void OnDestroy() override { Release(); }
 
  private:
   struct Tether {

@@ -183,6 +183,7 @@ void WorldItem::Consume() {
 void WorldItem::Collect() {
   if (!LeaveLevel()) return;
   if (containerSwitch) containerSwitch->Wake();
+  if (const auto tethers = GetComponent<TetherLineSet>()) tethers->Release();
   const auto level = LevelManager::Instance();
   const bool mayReturn = respawnPrefab && kind != WorldItemKind::Substitute && !IsGreatMachine();
   const auto& substitutes = level->ItemsOf(WorldItemKind::Substitute);

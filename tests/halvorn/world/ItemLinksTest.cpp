@@ -47,6 +47,11 @@ TEST_F(ItemLinks, TieOthersAndReplaceWhatIsTaken) {
   sun->Collect();
   EXPECT_EQ(tethers->TetherCount(), 2);
   EXPECT_TRUE(bell->tetherSet && lock->tetherSet);
+  Put("props/double", 40);
+  web->Collect();  // and is back at once
+  world.Step();
+  const auto back = level->ItemsOf(WorldItemKind::Tethers).at(0)->GetComponent<TetherLineSet>();
+  EXPECT_TRUE(bell->tetherSet == back && lock->tetherSet == back) << "though there is no sun";
 }
 
 TEST_F(ItemLinks, ProtectUntilTheGuardIsGone) {
