@@ -301,7 +301,9 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   }
 
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
-  const bool holds = actor && owner_ && owner_->isPlayerBody && (!body || !body->IsIntact());
+  const auto great = root.GetComponent<EnemyBase>();
+  const bool holds = actor && owner_ && owner_->isPlayerBody && (!body || !body->IsIntact()) &&
+                     !(great && great->IsDead());
   if (holds && !SoundEngine::IsPlaying(kArmourEvent, &touch.object))  // once for a volley
     SoundEventManager::PostEvent(kArmourEvent, &touch.object);        // he should aim elsewhere
   if (!body) return HurtThing(touch) ? Struck::HurtBody : Struck::Thing;

@@ -1,5 +1,8 @@
+#include <gmock/gmock.h>
+
 #include <algorithm>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
@@ -14,6 +17,7 @@
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/enemies/GreatFight.h"
@@ -64,8 +68,11 @@ TEST_F(Serpent, FightsInTheAirThenOnTheGroundAndPaysBeforeItEndsTheLevel) {
   ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
   EXPECT_EQ(serpent->CurrentHealth(), serpent->phaseTwoHealth);
 
+  world.Create<SoundEventManager>();
+  SoundCapture sounds;
   Hurt(1000);
   EXPECT_TRUE(serpent->IsDead());
+  EXPECT_THAT(sounds.Events(), testing::Contains("Foe_Beaten")) << "he should know that it was he";
   const auto head = serpent->GetComponentInChildren<TintGroup>()->Renderers().front();
   float paid = 0, over = 0, lowest = 0, palest = 0;
   for (float now = 0; now < 15 && over == 0; now += 1 / 60.f) {

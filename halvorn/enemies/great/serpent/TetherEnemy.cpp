@@ -22,6 +22,7 @@
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
@@ -351,6 +352,7 @@ void TetherEnemy::SetOpen(bool open) {
 void TetherEnemy::OnBodyDamaged(float amount) {
   EnemyBase::OnBodyDamaged(amount);
   Lose(std::min(amount, damageCap) / damageShare);
+  if (dead_) CrosshairOverlay::Answer(true);  // what was hit may be whole still
 }
 
 void TetherEnemy::Lose(float points) {
