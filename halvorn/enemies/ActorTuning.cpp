@@ -16,10 +16,15 @@ float ActorTuning::ReactionDelay() {
   return tuning ? tuning->reactionDelay / Haste() : 0;
 }
 
-static float SkillHere() {
+static Ref<FloorDefinition> FloorHere() {
   const auto level = LevelManager::Instance();
   const auto choice = level ? level->levelChoice : nullptr;
-  return choice && choice->floorDefinition ? choice->floorDefinition->skill : 0;
+  return choice ? choice->floorDefinition : nullptr;
+}
+
+static float SkillHere() {
+  const auto floor = FloorHere();
+  return floor ? floor->skill : 0;
 }
 
 float ActorTuning::Haste() {
@@ -31,6 +36,11 @@ float ActorTuning::Haste() {
 float ActorTuning::Strength() {
   constexpr float kSkilled = 0.8f;
   return 1 + kSkilled * SkillHere();
+}
+
+float ActorTuning::MostHurt() {
+  const auto floor = FloorHere();
+  return floor && floor->mostHurt > 0 ? floor->mostHurt : Mathf::kInfinity;
 }
 
 float ActorTuning::Foresight() { return Mathf::Clamp01(SkillHere()); }

@@ -19,6 +19,8 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
   static float Haste();
   /// How hard machines hit the player on this floor; it grows without end.
   static float Strength();
+  /// Share of the player's hit points that they take at once, or in a second, on this floor.
+  static float MostHurt();
   /// 0 to 1; how much those foresee of somebody's way on this floor that don't by themselves.
   static float Foresight();
 

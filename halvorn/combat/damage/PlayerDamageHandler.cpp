@@ -52,14 +52,14 @@ static void RecordHealth(float health) {
 }
 
 /// What a hit takes, as hard as the player has chosen it: always the same, or by its own strength
-/// and that of the machines here.
-static float OnThisDifficulty(float amount, bool isMachines) {
+/// and that of the machines here, who take no more than most at once.
+static float OnThisDifficulty(float amount, bool isMachines, float most) {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float set = CheatCommands::difficultyOverride;
   const float fixed = set == 0 && difficulty ? difficulty->damagePerHit : set;
   if (fixed > 0) return fixed;
-  return amount * (difficulty ? difficulty->hurtFactor : 1) *
-         (isMachines ? ActorTuning::Strength() : 1);
+  if (isMachines) amount = std::min(amount * ActorTuning::Strength(), most);
+  return amount * (difficulty ? difficulty->hurtFactor : 1);
 }
 
 // ---- Life --------------------------------------------------------------------------------------
@@ -155,7 +155,10 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
 
   DamageInfo damage = hit;
   const bool isMachines = hit.instigator && hit.instigator->Root() != transform->Root();
-  damage.amount = OnThisDifficulty(damage.amount, isMachines);
+  const float most = ActorTuning::MostHurt() * maxHealth;
+  damage.amount = OnThisDifficulty(damage.amount, isMachines, most);
+  // The harder the blow, the longer he has to get away from the next one.
+  if (isMachines) hitCooldownEnd_ = Time::time + std::clamp(damage.amount / most, hitCooldown, 1.f);
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);
 

@@ -10,6 +10,7 @@
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "tests/halvorn/Arena.h"
@@ -54,6 +55,30 @@ TEST_F(PlayerDamage, IsTheSameOnEachFloorIfItIsSet) {
   world.Run(0.3f);
   Hit(3, machine);
   EXPECT_EQ(health->health, 9);
+}
+
+TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
+  constexpr float kBlast = 2.5f;
+  const Ref<Transform> machine = world.Create("Machine", {0, 1, 15})->transform;
+  const auto later = ContentRollSettings::Instance()->laterFloor;
+  ContentRoller choice;
+  level->levelChoice = &choice;
+  for (const int depth : {9, 13, 30}) {
+    const auto floor = Object::Instantiate(later);
+    floor->depth = depth;
+    floor->ScaleFrom(*later);
+    choice.floorDefinition = floor;
+    health->ResetHealth();
+    world.Run(1.1f);
+    for (int shot = 0; shot < 9; ++shot) {  // in 0.9 seconds
+      Hit(kBlast, machine);
+      world.Run(0.08f);
+    }
+    EXPECT_NEAR(health->health, 6, 0.01f) << "on floor " << depth;
+    world.Run(0.3f);
+    Hit(kBlast, machine);
+    EXPECT_NEAR(health->health, 2, 0.01f) << "on floor " << depth;
+  }
 }
 
 TEST_F(PlayerDamage, ComesFromTheShotsOfMachines) {
