@@ -99,31 +99,31 @@ Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
   if (!target_.transform || !SaveManager::Options().HasAimAssist())
     return accelerationEnabled ? Accelerate(input) : input;
   lookAcceleration_ = {};
-  // As the hand has it: slowed down as well, a gentle turn would never get off the target.
   const bool rests =
       std::fabs(input.x) < centeringInputZone && std::fabs(input.y) < centeringInputZone;
   // Only where it points to counts, not how fast it turns.
   const auto towards = [&] { return Vector2::Dot(input.Normalized(), direction_); };
   if (magnetEnabled && towards() > 1 - magnetDotOffset)
     input = Vector2::Lerp(input, direction_ * input.Magnitude(), Mathf::Clamp01(magnetStrength));
-  if (centeringEnabled && rests) return CenterOnTarget(input);
   if (slowdownEnabled) {
     const bool isMeant = towards() >= 1 - slowdownDotOffset;
     const float radius = ScreenSize().x * slowdownRadius;
     const float far = isMeant && radius > 0 ? Mathf::Clamp01(screenDistance_ / radius) : 1;
     input *= Mathf::Lerp(slowdownMinScale, 1, far);
   }
-  return input;
+  return centeringEnabled && rests ? CenterOnTarget(input) : input;
 }
 
+/// Never against the hand: who turns away, however gently, aims at something beside the middle.
 Vector2 ScreenTargetSelector::CenterOnTarget(Vector2 input) const {
   const Vector2 off = target_.rect.Center() - ScreenSize() / 2;
-  const auto pull = [&](float way, float size) {
-    if (size <= 0) return 0.f;
+  const auto pull = [&](float way, float size, float hand) {
+    if (size <= 0 || way * hand < 0) return 0.f;
     return std::copysign(centeringCurve.Evaluate(std::fabs(way / size)), way) *
            SaveManager::Options().AimAssist();
   };
-  return input + Vector2(pull(off.x, target_.rect.width), pull(off.y, target_.rect.height));
+  return input + Vector2(pull(off.x, target_.rect.width, input.x),
+                         pull(off.y, target_.rect.height, input.y));
 }
 
 Vector2 ScreenTargetSelector::Accelerate(Vector2 input) {

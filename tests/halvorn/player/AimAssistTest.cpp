@@ -24,7 +24,7 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   EXPECT_GT(help->ModifyLookInput({}).x, 0) << "to its middle, on the right";
   EXPECT_LT(help->ModifyLookInput({2, 0}).x, 2) << "slower on the way over it";
   EXPECT_GT(help->ModifyLookInput({-2, 0}).x, -2) << "and until it has left it";
-  EXPECT_LT(help->ModifyLookInput({-0.4f, 0}).x, -0.1f) << "which a gentle turn does, too";
+  EXPECT_LT(help->ModifyLookInput({-0.1f, 0}).x, -0.04f) << "which the gentlest turn does, too";
 
   player->currentArea = {};
   help->UpdateTarget();
