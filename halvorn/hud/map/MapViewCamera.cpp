@@ -178,8 +178,9 @@ bool MapViewCamera::FindPointer(Vector3& place) {
   return true;
 }
 
-/// The nearest one; things come before all else.
+/// The nearest one that isn't covered; things come before all else.
 Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
+  const auto cover = SpriteEffect::Instance();
   Ref<MapIconView> best;
   const float reach = pickRadius * Mathf::Max(zoom / kNearView, 1.f);
   float least = reach;
@@ -187,6 +188,7 @@ Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
   for (MapIconView& view : Alive(MapIconView::All())) {
     const auto followed = view.GetFollowedTransform();
     if (!followed || view.GetComponent<PlayerCharacter>()) continue;
+    if (cover && !cover->IsRevealed(followed->Position())) continue;
     Vector3 way = followed->Position() - place;
     way.y = 0;
     const float distance = way.Magnitude();
@@ -224,8 +226,7 @@ static MapInfo Describe(const WorldItem& item) {
 static MapInfo Describe(const MapIconView& view) {
   if (const auto item = view.GetComponent<WorldItem>()) return Describe(*item);
   const auto thing = view.GetComponentInChildren<DormancySwitch>();
-  const auto cover = SpriteEffect::Instance();
-  if (!thing || (cover && !cover->IsRevealed(thing->transform->Position()))) return {};
+  if (!thing) return {};
   if (const auto stand = view.GetComponent<ItemDisplayStand>()) {
     const auto offer = stand->GetShownItem();
     if (!offer) return {Translate("Empty"), "", {}};

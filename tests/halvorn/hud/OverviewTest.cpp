@@ -1,8 +1,10 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Camera.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/MapViewCamera.h"
+#include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
@@ -92,6 +94,26 @@ TEST_F(Overview, KeepsItsMapOverTheLevel) {
   InputEvents::SetAction("MapX", 0);
   Hold("MapY", 9);
   EXPECT_NEAR(eye->Position().z, 124, 0.1f);
+}
+
+TEST_F(Overview, TellsNothingOfWhatItsMapHides) {
+  Tap(KeyCode::Tab);
+  world.Spawn("props/sun", {0, 0, 2});
+  const auto cover = world.Spawn("hud/map-cover")->GetComponent<SpriteEffect>();
+  cover->BakeTexture();
+  Tap(KeyCode::Tab);
+  world.Run(1);
+  const auto map = MapViewCamera::Instance();
+  const auto corners = map->mapDisplay->WorldCorners();
+  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  world.Step();
+  EXPECT_EQ(map->titleText->text, "OLD SUN");
+  cover->SetVisible(true);
+  world.Step();
+  EXPECT_EQ(map->titleText->text, "");
+  cover->RevealAroundPlayer();
+  world.Step();
+  EXPECT_EQ(map->titleText->text, "OLD SUN");
 }
 
 TEST_F(Overview, CanBeReadHoweverManyMachinesThereAre) {
