@@ -289,7 +289,7 @@ Ref<Transform> Projectile::FindTarget() const {
                                            GameSettings::Instance()->targetLayerMask);
   for (const RaycastHit& hit : hits) {
     const auto body = hit.collider->GetComponentInParent<DamageableBody>();
-    if (!body || body->homingExcluded) continue;
+    if (!body || body->homingExcluded || !body->IsIntact()) continue;
     const auto point = body->GetTargetPoint();
     const Vector3 way = point->Position() - place;
     const float angle = Vector3::Angle(forward, way);

@@ -136,6 +136,13 @@ void ReturnPickup::End() {
 
 void TrackerAimer::Awake() { driver_ = GetComponent<PidRotationDriver>(); }
 
+/// Some are shut for a while.
+static bool CanBeHurt(const StunnableBody& machine) {
+  return machine.CanBeHit() &&
+         std::ranges::any_of(machine.GetComponentsInChildren<DamageableBody>(),
+                             [](const auto& part) { return part->IsIntact(); });
+}
+
 Ref<Transform> TrackerAimer::FindTarget() const {
   const auto level = LevelManager::Instance();
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
@@ -147,7 +154,7 @@ Ref<Transform> TrackerAimer::FindTarget() const {
     const float distance = Vector3::Distance(place, transform->Position());
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
-    if (!body.IsListedId() || distance >= nearest || !isSeen || !body.CanBeHit() ||
+    if (!body.IsListedId() || distance >= nearest || !isSeen || !CanBeHurt(body) ||
         SceneObjectUtility::IsLineBlocked(transform->Position(), place))
       continue;
     nearest = distance;

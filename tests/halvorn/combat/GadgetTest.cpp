@@ -300,6 +300,8 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
   const auto behindAWall = world.Spawn("enemies/burr/burr", {-7, 0, 16});
   const auto inTheFloor = world.Spawn("enemies/mole/mole", {2, 0, 15});
   inTheFloor->GetComponent<TargetTracker>()->SetEnabled(false);  // and so it stays there
+  const auto shut = world.Spawn("enemies/burr/burr", {-1, 0, 16});
+  shut->GetComponent<DamageableBody>()->invulnerable = true;
   Box({-6, 3, 12}, {6, 6, 0.4f});
   Aim({0, 2, 30});
   Use();

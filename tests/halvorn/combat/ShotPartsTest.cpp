@@ -101,6 +101,17 @@ TEST_F(ShotParts, AStarlingsBirdsFindWhoStandsAside) {
   EXPECT_EQ(Count<ParticleTrailDetacher>(), 0) << "they have settled";
 }
 
+TEST_F(ShotParts, AHeronTurnsToWhomItCanHurt) {
+  Take("weapons/heron");
+  const auto shut = Target({1.5f, 1.5f, 16}, 100, Layer::Actor),
+             open = Target({-4, 1.5f, 22}, 100, Layer::Actor);
+  shut->invulnerable = true;
+  Aim({0, 1.5f, 20});
+  Fire(0.1f);
+  world.Run(2);
+  EXPECT_LT(open->health, 95);
+}
+
 TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   Take("weapons/stork");
   const auto machine = Target({0, 0.6f, 30}, 100, Layer::Actor);
