@@ -9,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/beams/VolumetricLightSource.h"
@@ -107,7 +108,9 @@ void BeamEmitter::UpdateBeam() {
     nextImpactAt_ = Time::time + impactInterval;
     ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
   }
-  if (IsLinked() && PlayerCharacter::ContainsObject(ownerBody_) && TouchesPlayer()) TriggerLink();
+  if (IsLinked() && PlayerCharacter::ContainsObject(ownerBody_) && !IsPlayerHidden() &&
+      TouchesPlayer())
+    TriggerLink();
 }
 
 /// The first thing in its way; notes whether it is the player.

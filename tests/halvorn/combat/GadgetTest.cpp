@@ -18,6 +18,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
 
@@ -168,6 +169,19 @@ TEST_F(Gadget, LetsNobodyHearWhomItHides) {
   world.Run(CloakField::Current()->duration);
   Hold("Jump", 0.2f);
   EXPECT_TRUE(machine->target);
+}
+
+TEST_F(Gadget, LetsNoTripwireFeelWhomItHides) {
+  const auto alerts = world.Create<LevelAlertManager>();
+  world.Spawn("enemies/wire/wire", {-8, 0, 0}, Quaternion::Euler(0, 90, 0));
+  player->motor->SetPosition({0, 0.1f, -6});
+  Take("gadgets/moth");
+  Use();
+  player->motor->SetPosition({0, 0.1f, 0});
+  world.Run(CloakField::Current()->duration - 1);
+  EXPECT_FALSE(alerts->HasAlertTime());
+  world.Run(1.2f);
+  EXPECT_TRUE(alerts->HasAlertTime());
 }
 
 TEST_F(Gadget, LetsEveryShotBeHeardOfWhomItHides) {
