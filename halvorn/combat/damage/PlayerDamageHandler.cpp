@@ -52,14 +52,14 @@ static void RecordHealth(float health) {
 }
 
 /// What a hit takes, as hard as the player has chosen it: always the same, or by its own strength
-/// and that of the machines here, who take no more than most at once.
-static float OnThisDifficulty(float amount, bool isMachines, float most) {
+/// and that of the machines here.
+static float OnThisDifficulty(float amount, bool isMachines) {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float set = CheatCommands::difficultyOverride;
   const float fixed = set == 0 && difficulty ? difficulty->damagePerHit : set;
   if (fixed > 0) return fixed;
-  if (isMachines) amount = std::min(amount * ActorTuning::Strength(), most);
-  return amount * (difficulty ? difficulty->hurtFactor : 1);
+  return amount * (difficulty ? difficulty->hurtFactor : 1) *
+         (isMachines ? ActorTuning::Strength() : 1);
 }
 
 // ---- Life --------------------------------------------------------------------------------------
@@ -120,6 +120,18 @@ Vector3 PlayerDamageHandler::LeftOfPush(Vector3 push) {
   return push.Normalized() * more;
 }
 
+float PlayerDamageHandler::LeftOfHurt(float amount) {
+  constexpr float kMoment = 1;  // seconds
+  if (hurtEnd_ < Time::time) hurt_ = 0;
+  hurtEnd_ = Time::time + kMoment;
+  const float left = ActorTuning::MostHurt() * maxHealth - hurt_;
+  hurt_ += amount;
+  if (amount < left) return amount;
+  hurt_ = 0;
+  hitCooldownEnd_ = hurtEnd_;
+  return left;
+}
+
 /// By the Snail, or by his own fan.
 static bool IsShielded() {
   const auto& body = PlayerCharacter::Instance()->body;
@@ -155,10 +167,8 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
 
   DamageInfo damage = hit;
   const bool isMachines = hit.instigator && hit.instigator->Root() != transform->Root();
-  const float most = ActorTuning::MostHurt() * maxHealth;
-  damage.amount = OnThisDifficulty(damage.amount, isMachines, most);
-  // The harder the blow, the longer he has to get away from the next one.
-  if (isMachines) hitCooldownEnd_ = Time::time + std::clamp(damage.amount / most, hitCooldown, 1.f);
+  damage.amount = OnThisDifficulty(damage.amount, isMachines);
+  if (isMachines) damage.amount = LeftOfHurt(damage.amount);
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);
 

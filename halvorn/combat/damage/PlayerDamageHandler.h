@@ -59,6 +59,9 @@ class PlayerDamageHandler : public HealthComponent {
  private:
   bool CanBeHurt() const;
   void OnEvent_FallImpact(float speed);
+  /// What a blow of machines takes. Once they have taken as much as they may on this floor, without
+  /// a pause between their blows, he has a moment to get away.
+  float LeftOfHurt(float amount);
   void UseLastChance(float& amount, float cooldown);
   void KickView(const DamageInfo& damage);
   void ShowEndScreen();
@@ -68,6 +71,7 @@ class PlayerDamageHandler : public HealthComponent {
   Ref<FirstPersonCameraRig> cameraRig_;
   float hitCooldownEnd_ = 0;
   float pushed_ = 0, pushEnd_ = 0;  ///< how hard he is pushed at once; until when that counts
+  float hurt_ = 0, hurtEnd_ = 0;    ///< the same for what machines take
   bool landsSoftly_ = false;        ///< the next time
   float overMaxValue_ = 0;          ///< what is left of health above the maximum
   float overMaxDecayStart_ = 0;     ///< game time; 0 while there is none

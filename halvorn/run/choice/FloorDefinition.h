@@ -37,7 +37,7 @@ class FloorDefinition : public Asset {
   float skill = 0;         ///< of machines: how soon, how far ahead and how hard they fire
   float skillGrowth = 0;   ///< of those that grow out of this one, with each floor
 
-  /// Share of his hit points that its machines take at once, or in a second; 0 for any.
+  /// Share of his hit points that its machines take before he has a moment's rest; 0 for any.
   float mostHurt = 0;
   int mostHurtFrom = 0;  ///< the first depth where that holds, of those that grow out of this one
 

@@ -58,7 +58,6 @@ TEST_F(PlayerDamage, IsTheSameOnEachFloorIfItIsSet) {
 }
 
 TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
-  constexpr float kBlast = 2.5f;
   const Ref<Transform> machine = world.Create("Machine", {0, 1, 15})->transform;
   const auto later = ContentRollSettings::Instance()->laterFloor;
   ContentRoller choice;
@@ -68,16 +67,19 @@ TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
     floor->depth = depth;
     floor->ScaleFrom(*later);
     choice.floorDefinition = floor;
-    health->ResetHealth();
-    world.Run(1.1f);
-    for (int shot = 0; shot < 9; ++shot) {  // in 0.9 seconds
-      Hit(kBlast, machine);
-      world.Run(0.08f);
+    for (const float blow : {2.5f, 0.3f}) {  // a blast, and one of many small shots
+      health->ResetHealth();
+      world.Run(1.1f);
+      const float begin = Time::time;
+      while (health->health > 4.01f) Hit(blow, machine);
+      EXPECT_NEAR(health->health, 4, 0.01f) << "on floor " << depth;
+      EXPECT_LT(Time::time - begin, 1);
+      for (const float end = Time::time + 0.9f; Time::time < end;) Hit(blow, machine);
+      EXPECT_NEAR(health->health, 4, 0.01f) << "on floor " << depth;
+      world.Run(0.2f);
+      Hit(blow, machine);
+      EXPECT_LT(health->health, 3.5f) << "on floor " << depth;
     }
-    EXPECT_NEAR(health->health, 6, 0.01f) << "on floor " << depth;
-    world.Run(0.3f);
-    Hit(kBlast, machine);
-    EXPECT_NEAR(health->health, 2, 0.01f) << "on floor " << depth;
   }
 }
 
