@@ -1,6 +1,7 @@
 #include "halvorn/menus/options/DisplayOptions.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Text.h"
 #include "engine/graphics/Screen.h"
@@ -81,6 +82,13 @@ void ResolutionOption::Reload() {
   if (index < 0) index = find(Screen::width(), Screen::height());
   inUse_ = index;
   Refresh();
+}
+
+/// It may take the desktop a while to make a window of a full screen.
+void ResolutionOption::Update() {
+  DisplayChoice::Update();
+  const Vector2Int screen(Screen::width(), Screen::height());
+  if (std::exchange(screen_, screen) != screen && !IsChanged()) Reload();
 }
 
 void ResolutionOption::Refresh() { Show("Resolution", Text(Size().x, " × ", Size().y)); }

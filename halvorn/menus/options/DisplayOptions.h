@@ -65,6 +65,10 @@ class ResolutionOption : public DisplayChoice {
 
  protected:
   int Count() const override;
+  void Update() override;
+
+ private:
+  Vector2Int screen_;  ///< its size in the last frame, pixels
 
   TYPE(ResolutionOption, DisplayChoice)
 };

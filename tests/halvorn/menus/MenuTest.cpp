@@ -479,6 +479,16 @@ TEST_F(Menu, KeepsTheSizeWhenNoScreenHasTheNewOne) {
   EXPECT_EQ(row->Size(), before);
 }
 
+/// A desktop takes a while to give a window back its size, after the page has asked for it.
+TEST_F(Menu, TellsTheSizeThatTheWindowHasComeTo) {
+  Choose("Settings");
+  Choose("Graphics");
+  const auto row = Object::FindObjectsOfType<ResolutionOption>().front();
+  Screen::SetResolution(1100, 700, FullScreenMode::Windowed);
+  world.Step();
+  EXPECT_EQ(row->valueLabel->text, "1100 × 700");
+}
+
 TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   const auto saves = SaveManager::Instance();
   saves->StartNewRun();
