@@ -16,6 +16,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/HudRootHolder.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/level/rooms/DoorwayMarkerSpawner.h"
 #include "halvorn/level/rooms/Room.h"
@@ -90,6 +91,8 @@ void CheatCommands::SetHudHidden(bool hidden) {
 
 void CheatCommands::SetHudRootShown(bool shown) {
   hudRootShown = shown;
+  if (const auto captions = OverlayCaptionPanel::Instance(); captions && !shown)
+    captions->ResetPanels();  // or the game would wait for what is told there
   if (const auto holder = HudRootHolder::Instance()) holder->root->SetActive(shown);
 }
 

@@ -93,7 +93,7 @@ void OverlayCaptionPanel::StopPausing() {
 
 void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force) {
   if (!next) return;
-  if (CheatCommands::overlaysDisabled) {  // what waits for them goes on
+  if (CheatCommands::overlaysDisabled || !isActiveAndEnabled()) {  // what waits for them goes on
     for (const CaptionLine& line : next->lines) {
       line.MarkFirstKeySeen();
       line.MarkSecondKeySeen();

@@ -9,6 +9,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "tests/halvorn/Arena.h"
 
@@ -124,6 +125,16 @@ TEST_F(Told, LetsWhoeverPlaysReadOn) {
   panel->ResetPanels();
   world.Step();
   EXPECT_FALSE(player->IsInputPaused()) << "nobody waits for what isn't told any more";
+}
+
+TEST_F(Told, LeavesNobodyWaitingWhereTheHudIsHidden) {
+  tracker->Show(told, true, false);
+  world.Step();
+  CheatCommands::SetHudRootShown(false);
+  tracker->Show(told, true, false);
+  world.Step();
+  EXPECT_FALSE(player->IsInputPaused());
+  CheatCommands::SetHudRootShown(true);
 }
 
 TEST_F(Told, ShowsNothingOfTheNextOneBeforeItsTime) {
