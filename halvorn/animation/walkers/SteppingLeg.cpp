@@ -76,13 +76,14 @@ Quaternion SteppingLeg::Sole() const {
 
 void SteppingLeg::SupportUpdate(Vector3 moving, Vector3 catching) {
   constexpr float kShortest = 0.06f;  // seconds; none at all, and it never stands
+  constexpr float kCreep = 0.05f;     // metres per second: slower has no direction to speak of
   // It has to be back before the body has gone on by a stride.
   const float speed = std::max({moving.Magnitude(), fall, minFootSpeed, 0.01f});
   const float slowest = std::max(swingDuration, kShortest);
   swing_ = Mathf::Clamp(1.4f * StrideRadius() / speed, slowest / 3, slowest) / haste;
   if (leaps) stoodHeight_ = restFoot.y;
   if (leaps || SpatialMath::Flatten(restFoot - barrier_).Magnitude() > legLength) barredWay = {};
-  const Vector3 ahead = moving.Normalized();
+  const Vector3 ahead = VectorOps::ClampLength(moving / kCreep, 1);
   const Vector3 lag = planted ? SpatialMath::Flatten(restFoot - footPosition) : liftOffset_;
   const float remaining = planted ? swing_ : swing_ * (1 - swingProgress);
   // It lands as far ahead of its rest as it was behind when it was lifted.

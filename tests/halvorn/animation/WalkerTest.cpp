@@ -131,6 +131,18 @@ TEST_F(WalkerTest, WalksOnLegsThatTakeNoTimeToSwing) {
   EXPECT_GT(object->transform->Position().y, 1.2f);
 }
 
+TEST_F(WalkerTest, StepsToWhereItRestsWhileItHardlyMoves) {
+  SteppingLeg leg;
+  leg.groundProbe = std::make_shared<FlatGroundProbe>();
+  leg.hipPosition = {0.3f, 0.9f, 0};
+  leg.Reset({});
+  leg.restFoot = {0.3f, 0, 0};
+  for (const float speed : {1e-4f, 2.f}) {
+    leg.SupportUpdate({speed, 0, 0}, {});
+    EXPECT_EQ(leg.stepTarget.x > 0.4f, speed > 1) << leg.stepTarget.x;
+  }
+}
+
 TEST_F(WalkerTest, StaysOnItsFeetWhileItTurnsRound) {
   for (const char* prefab : {"motion/biped", "motion/spider"})
     for (const float way : {0.f, 12.f}) {
