@@ -1,6 +1,7 @@
 #include "halvorn/hud/DisplayFitter.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -94,14 +95,18 @@ void DisplayFitter::FitBody() {
 }
 
 /// A plate tells its name and its words while they are of use, and where it has the corner for
-/// itself; else it would lie over what the hands hold.
-void DisplayFitter::FoldPanels(const RectTransform& hand) {
+/// itself; else it would lie over what the hands hold, or below what somebody says.
+void DisplayFitter::FoldPanels(const RectTransform& hand) const {
+  const float reach = std::abs(hand.AnchoredPosition().x) + hand.Width();
+  const auto told = OverlayCaptionPanel::Instance();
+  const bool isCovered = told && told->IsOverlayActive() && !told->PausesGame() &&
+                         reach > (room_.x - told->Width()) / 2;
   const std::vector<Transform*> panels = hand.Children();
   const auto shown =
       std::ranges::count_if(panels, [](const auto* it) { return it->gameObject->activeSelf(); });
   for (const Transform* child : panels)
     if (const auto panel = child->GetComponent<WeaponHudPanel>())
-      panel->SetFolded(shown > 1 || !panel->HasNews());
+      panel->SetFolded(shown > 1 || isCovered || !panel->HasNews());
 }
 
 /// Of notices that would pile up to there, with what his button does here, the oldest go.

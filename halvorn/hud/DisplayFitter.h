@@ -30,7 +30,7 @@ class DisplayFitter : public Behaviour {
 
  private:
   void Fit();
-  static void FoldPanels(const RectTransform& hand);
+  void FoldPanels(const RectTransform& hand) const;
   void FitBody();
   void KeepBelowCrosshair() const;
   float NoticePlace() const;

@@ -88,7 +88,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool PausesGame() const { return pausesGame_; }
   const CaptionLine* CurrentLine() const;  ///< null for none
   float CharacterTime() const;
-  float Top() const;  ///< canvas units from below, with what stands on it
+  float Width() const { return fullSize_.x; }  ///< canvas units
+  float Top() const;                           ///< canvas units from below, with what stands on it
   /// The player has done something that a line may be about.
   void ReportKey(std::string_view key);
   float CloseDuration() const { return fastClose ? 0.4f * openTime : openTime; }

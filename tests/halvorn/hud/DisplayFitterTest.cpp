@@ -172,6 +172,22 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
       }
 }
 
+TEST_F(Display, LaysNoNameBelowWhatIsSaid) {
+  Localizer::SetLanguage("German");
+  world.Step();  // which takes the size from his options
+  hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / 1.5f;
+  const Transform* plate = hud->weaponPanel2->transform;
+  for (const Transform* other : plate->Parent()->Children())
+    other->gameObject->SetActive(other == plate);
+  world.Run(1);
+  EXPECT_GT(RectTransform::Of(*plate)->Width(), 200) << "it tells its name";
+  OverlayCaptionPanel::Instance()->ShowOverlay(
+      Resources::Load<CaptionSequence>("captions/introduction-dash"), false, true);
+  world.Run(1.5f);
+  const RectTransform& told = *OverlayCaptionPanel::Instance()->panel;
+  EXPECT_LT(RectTransform::Of(*plate)->WorldCorners()[2].x, told.WorldCorners()[0].x);
+}
+
 TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
   const Transform& first = *LevelStatusHud::Instance()->entryParent->Children().at(0);
   const auto width = [&] {
