@@ -101,6 +101,7 @@ void WeaponController::EquipSecondary(Ref<StatModifierDefinition> gadget, float 
   Destroy(std::exchange(placedGadget_, {}));  // nobody could set it off; it has cost nothing yet
   maxAmmo = gadget->StartingAmmo();
   ammo = amount == -1 ? maxAmmo : amount;
+  nextFireTime = 0;  // it was the last one that rested
   ReportHeldItem();
   RefreshHud();
 }

@@ -480,6 +480,24 @@ TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
   EXPECT_EQ(std::ranges::find(kept, weapon->Id(), &RunItemEntry::itemId)->amount, 3);
 }
 
+TEST_F(ShopDeathTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
+  ShopVisit base;
+  base.BeginLevel();
+  WeaponController& slot = *base.Player().slotContainer;
+  const auto find = [&](const char* gadget) {
+    HudManager::Instance()->itemInfoPanel->ShowItem(base.Item(gadget), 1, {});
+    base.world.Run(1);
+    base.Tap(KeyCode::R);
+    EXPECT_EQ(slot.heldItem, base.Item(gadget));
+    return slot.ammo;
+  };
+  EXPECT_EQ(find("rooster"), 3);
+  slot.ammo = 1;
+  EXPECT_EQ(find("rooster"), 4);
+  EXPECT_EQ(find("toad"), 4);
+  EXPECT_EQ(find("rooster"), 7) << "put away meanwhile";
+}
+
 TEST_F(ShopDeathTest, ChangesHands) {
   ShopVisit base;
   base.BeginLevel();
