@@ -9,6 +9,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/BodyProps.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/SparedByName.h"
@@ -146,6 +147,7 @@ bool Explosion::IsOccluded(const Collider& collider) const {
   const auto isSeen = [&](Vector3 point) {
     for (const RaycastHit& hit : Physics::RaycastAll(centre, point - centre, radius + 1)) {
       if (hit.collider == Ref(&collider)) return true;
+      if (hit.collider->GetComponent<GuardedBody>()) continue;  // it hides behind its guards
       if (!kNoCover.Contains(hit.collider->gameObject->layer) ||
           hit.collider->transform->Root() == collider.transform->Root())
         return false;

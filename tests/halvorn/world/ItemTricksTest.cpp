@@ -42,6 +42,15 @@ TEST_F(ItemTricks, ALockLosesABoltFirst) {
   EXPECT_FALSE(lock) << "the other bolt goes with it";
 }
 
+TEST_F(ItemTricks, ALockLosesItsBoltsToABlastAtItsFoot) {
+  const auto lock = Put("props/lock");
+  ASSERT_FALSE(lock->mainBody->CanTakeHit());
+  world.Spawn("gadgets/devices/burst", {0, 0.4f, 11});
+  world.Run(0.2f);
+  for (const char* bolt : {"Left bolt", "Right bolt"}) EXPECT_FALSE(lock->transform->Find(bolt));
+  EXPECT_TRUE(lock->mainBody->CanTakeHit());
+}
+
 TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
   Box({0, 7, 12}, {8, 6, 8});  // around the highest place
   const Ref<Transform> body = Put("props/cricket")->mainBody->transform;
