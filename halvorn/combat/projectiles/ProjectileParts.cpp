@@ -143,21 +143,23 @@ static bool CanBeHurt(const StunnableBody& machine) {
                              [](const auto& part) { return part->IsIntact(); });
 }
 
+/// Things only where no machine is: he may have to leave them whole.
 Ref<Transform> TrackerAimer::FindTarget() const {
   const auto level = LevelManager::Instance();
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
   if (!level || !camera) return {};
   Ref<Transform> best;
-  float nearest = range;
+  float nearest = Mathf::kInfinity;
   for (StunnableBody& body : Alive(level->allBodies)) {
     const Vector3 place = body.GetAimTransform()->Position();
     const float distance = Vector3::Distance(place, transform->Position());
+    const float later = body.kind == BodyKind::Prop ? range : 0;
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
-    if (!body.IsListedId() || distance >= nearest || !isSeen || !CanBeHurt(body) ||
-        SceneObjectUtility::IsLineBlocked(transform->Position(), place))
+    if (!body.IsListedId() || distance >= range || distance + later >= nearest || !isSeen ||
+        !CanBeHurt(body) || SceneObjectUtility::IsLineBlocked(transform->Position(), place))
       continue;
-    nearest = distance;
+    nearest = distance + later;
     best = body.GetAimTransform();
   }
   return best;

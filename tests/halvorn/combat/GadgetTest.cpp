@@ -314,6 +314,7 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
   const auto behindAWall = world.Spawn("enemies/burr/burr", {-7, 0, 16});
   const auto inTheFloor = world.Spawn("enemies/mole/mole", {2, 0, 15});
   inTheFloor->GetComponent<TargetTracker>()->SetEnabled(false);  // and so it stays there
+  const auto thing = world.Spawn("props/bell", {1, 0, 14});
   const auto shut = world.Spawn("enemies/burr/burr", {-1, 0, 16});
   shut->GetComponent<DamageableBody>()->invulnerable = true;
   Box({-6, 3, 12}, {6, 6, 0.4f});
@@ -321,6 +322,7 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
   Use();
   world.Run(5);
   EXPECT_FALSE(near);
+  EXPECT_TRUE(thing);
   EXPECT_TRUE(unseen);
   EXPECT_TRUE(behindAWall);
 }
