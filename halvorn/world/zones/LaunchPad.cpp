@@ -13,6 +13,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/FloatRange.h"
 #include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
@@ -78,7 +79,7 @@ void PlayerPushField::FixedUpdate() {
   if (!player) return;
   const Vector3 way = transform->Position() - player->transform->Position();
   const float ramp = rampTime > 0 ? Mathf::Clamp01(elapsed_ / rampTime) : 1;
-  const float far = Mathf::InverseLerp(innerRadius, outerRadius, way.Magnitude());
+  const float far = FloatRange{innerRadius, outerRadius}.InverseLerp(way.Magnitude());
   const float strength = ramp * Mathf::Lerp(nearStrength, farStrength, far);
   player->hub->ForceImpact.Send(way.Normalized() * (strength * Time::timeScale));
 }

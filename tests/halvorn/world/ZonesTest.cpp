@@ -113,9 +113,7 @@ TEST_F(Zones, DontThrowWhoeverWasHeldThere) {
 TEST_F(Zones, PullThePlayer) {
   const auto field = world.Create<PlayerPushField>({0, 1, 30});
   field->rampTime = 1;
-  field->nearStrength = field->farStrength = 0.01f;
-  field->innerRadius = 1;
-  field->outerRadius = 50;
+  field->farStrength = 0.01f;  // everywhere, as nobody gave it radii
   world.Run(0.1f);
   const float slow = Position().z;
   world.Run(2);
