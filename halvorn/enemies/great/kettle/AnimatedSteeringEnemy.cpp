@@ -194,6 +194,7 @@ void AnimatedSteeringEnemy::BareCore() {
   if (stunnableBody_) stunnableBody_->aimAnchor = coreObject->transform;
   StopCoroutine(slideRoutine_);  // it may have moved its neck
   if (head) FlyOff(head->mount->gameObject);
+  slideObject = nullptr;  // its neck; the part that ends now would still move it
 }
 
 void AnimatedSteeringEnemy::Die() {
