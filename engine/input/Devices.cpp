@@ -141,8 +141,13 @@ void Set(SDL_JoystickID id, int element, float value) {
 /// four main directions.
 void MoveStick(const SDL_ControllerAxisEvent& event) {
   SDL_GameController* device = SDL_GameControllerFromInstanceID(event.which);
-  const auto read = [device](int axis) {
-    return SDL_GameControllerGetAxis(device, static_cast<SDL_GameControllerAxis>(axis)) / 32767.f;
+  const auto read = [&](int axis) {
+    // The device tells how it is by now: a trigger pulled within one long frame rests again.
+    const Sint16 value =
+        axis == event.axis
+            ? event.value
+            : SDL_GameControllerGetAxis(device, static_cast<SDL_GameControllerAxis>(axis));
+    return value / 32767.f;
   };
   const bool isTrigger = event.axis >= SDL_CONTROLLER_AXIS_TRIGGERLEFT;
   const int first = isTrigger ? event.axis : event.axis & ~1;  // across, then down
