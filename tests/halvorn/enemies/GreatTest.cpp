@@ -4,6 +4,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -65,6 +66,8 @@ struct Great : Arena, testing::WithParamInterface<GreatKind> {
         paid = now;
         for (const auto& lamp : machine->GetComponentsInChildren<Light>())
           EXPECT_FALSE(lamp->enabled()) << "nothing is seen there that could shine";
+        const auto mark = machine->GetComponent<StunnableBody>()->indicatorAnchor;
+        EXPECT_TRUE(!mark || mark->hidden) << "nobody is there";
       }
       if (level->levelCleared) over = now;
     }
