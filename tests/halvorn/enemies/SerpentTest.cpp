@@ -271,6 +271,24 @@ TEST_F(Serpent, RunsOverWhatLiesFlatOnTheGround) {
   EXPECT_GT(Vector3::Distance(serpent->transform->Position(), start), 30);
 }
 
+/// The ground holds back what is pressed to it.
+TEST_F(Serpent, CrawlsFasterThanOneWalks) {
+  ASSERT_TRUE(WakeUp());
+  Hurt(1000);
+  ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
+  float path = 0, seconds = 0;
+  for (int time = 0; time < 4; ++time) {
+    BeginPart(*serpent, "Crawl");
+    for (float now = 0; now < 5.5f; now += frame) {
+      const Vector3 before = serpent->transform->Position();
+      RunUntil([] { return false; }, frame);
+      path += SpatialMath::Flatten(serpent->transform->Position() - before).Magnitude();
+      seconds += frame;
+    }
+  }
+  EXPECT_GT(path / seconds, 7);
+}
+
 TEST_F(Serpent, IsProtectedByWhatHangsOnEachOfItsJoints) {
   ASSERT_TRUE(WakeUp());
   serpent->AttachEffect(world.Create("Ward"));

@@ -388,7 +388,7 @@ void TetherEnemy::ReportAnchored(Ref<TetherSegment> segment) {
 }
 
 void TetherEnemy::EnterPhaseTwo() {
-  constexpr float kPullGravity = 0.5f, kJointMass = 100;
+  constexpr float kPullGravity = 0.2f, kJointMass = 100;
   constexpr float kFirm = 1;  // follow fraction; with less the ground would hold them
   phase = 2;
   maxHealth_ = health_ = phaseTwoHealth;
