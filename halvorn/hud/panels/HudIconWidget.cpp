@@ -75,9 +75,9 @@ void HudIconWidget::Interrupt() {
 }
 
 float HudIconWidget::SignWidth() const {
-  constexpr float kBeside = 24;
+  constexpr float kBeside = 30;
   const float height = RectTransform::Of(*this)->Height();
-  return isPlain_ && number_ > 1 ? height + kBeside + valueText->PreferredSize().x : height;
+  return valueText->text.empty() ? height : height + kBeside + valueText->PreferredSize().x;
 }
 
 void HudIconWidget::Stand(Vector2 place, bool isNamed) {

@@ -4,6 +4,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -258,6 +259,23 @@ TEST_F(Hud, GathersEqualThingsInOneRow) {
   EXPECT_EQ(rows(), "Coffer Bell2 ");
   icons[2]->SetValue(0.4f);  // has begun to count: a row of its own
   EXPECT_EQ(rows(), "Coffer Progress40 % Bell ");
+}
+
+/// In a large display few have room for their names, and the others went on counting beside their
+/// plates.
+TEST_F(Hud, CountsWithinThePlateOfAThingWithoutItsName) {
+  const auto status = LevelStatusHud::Instance();
+  status->maxNamedEntries = 1;
+  std::vector<Ref<HudIconWidget>> icons;
+  for (const float value : {0.1f, 0.4f, 0.7f}) {
+    icons.push_back(status->AddEntry()->GetComponentInChildren<HudIconWidget>());
+    icons.back()->SetValue(value);
+  }
+  world.Run(1);
+  for (const auto& icon : icons) {
+    const RectTransform& plate = *RectTransform::Of(*icon);
+    EXPECT_GT(plate.Width() - plate.Height(), icon->valueText->PreferredSize().x);
+  }
 }
 
 }  // namespace
