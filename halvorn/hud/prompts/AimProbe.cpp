@@ -79,12 +79,6 @@ void AimProbe::ClearHighlight() {
   HidePrompt();
 }
 
-/// It may fall asleep while it is looked at.
-void AimProbe::OnDisable() {
-  active_ = interacting_ = false;
-  HidePrompt();
-}
-
 // What can be used stays so a little beyond its limits, or it would flicker there.
 constexpr float kStayRange = 0.2f;    // metres
 constexpr float kStayMargin = 0.03f;  // of the picture

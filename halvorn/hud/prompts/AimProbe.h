@@ -44,7 +44,7 @@ class AimProbe : public PromptTextAccessor {
 
  protected:
   void Update() override;
-  void OnDisable() override;
+  void OnDisable() override { ClearHighlight(); }  ///< it may fall asleep while it is looked at
 
  private:
   bool CanBeUsed();

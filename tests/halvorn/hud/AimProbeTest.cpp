@@ -84,5 +84,13 @@ TEST_F(Probe, UsesOneThingWithEachPress) {
   EXPECT_EQ(witness.hidden, 1);
 }
 
+TEST_F(Probe, TellsWhenItFallsAsleep) {
+  const auto probe = Thing({0, player->cameraRig->transform->Position().y, 4});
+  world.Run(0.1f);
+  ASSERT_TRUE(probe->IsActive());
+  probe->gameObject->SetActive(false);
+  EXPECT_EQ(witness.hidden, 1) << "or the prompt of what it belongs to stays for ever";
+}
+
 }  // namespace
 }  // namespace halvorn
