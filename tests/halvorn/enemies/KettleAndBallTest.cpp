@@ -231,6 +231,21 @@ TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   EXPECT_TRUE(machine->IsDead());
 }
 
+/// Nine metres of white would come and go before his eyes.
+TEST_F(Kettle, DrawsThePlateUnderItsFireUpAndDown) {
+  const GameObject& plate = *machine->coverObject;
+  Begin("Gasp");
+  Fight(0.1f);
+  EXPECT_TRUE(plate.activeSelf());
+  Fight(0.3f);
+  EXPECT_FALSE(plate.activeSelf());
+  Begin("Follow");
+  Fight(0.1f);
+  EXPECT_GT(plate.transform->LocalPosition().y, 0.2f);
+  Fight(0.3f);
+  EXPECT_EQ(plate.transform->LocalPosition().y, 0);
+}
+
 TEST_F(Kettle, FiresOnlyAtWhomItsHeadHasFound) {
   const auto gun = machine->weapons[0];
   Begin("Glare");

@@ -252,7 +252,6 @@ void AnimatedSteeringEnemy::EndPulse() {
 void AnimatedSteeringEnemy::Open() {
   opened_ = true;
   if (head) head->ResetForScan();
-  if (coverObject) coverObject->SetActive(false);
   mainBody->invulnerable = false;
   FrameFlame(true);
   if (hatchCycler && !hatchCycler->IsRunning()) hatchCycler->OpenAll();
@@ -261,7 +260,6 @@ void AnimatedSteeringEnemy::Open() {
 void AnimatedSteeringEnemy::Close() {
   opened_ = false;
   if (head) head->EndScan();
-  if (coverObject) coverObject->SetActive(true);
   if (phase_ == 1) {
     mainBody->invulnerable = true;
     FrameFlame(false);
@@ -397,6 +395,16 @@ void AnimatedSteeringEnemy::LeadMark() {
 
 void AnimatedSteeringEnemy::Update() {
   if (awake_ && !dead_) SwitchWeapons();
+  if (coverObject) MoveCover();
+}
+
+/// It is drawn up into the drum while the hatches open.
+void AnimatedSteeringEnemy::MoveCover() {
+  constexpr float kDepth = 0.9f, kTime = 0.2f;  // metres; seconds
+  const float height = Mathf::MoveTowards(coverObject->transform->LocalPosition().y,
+                                          opened_ ? kDepth : 0, Time::deltaTime * kDepth / kTime);
+  coverObject->transform->SetLocalPosition({0, height, 0});
+  coverObject->SetActive(height < kDepth);
 }
 
 void AnimatedSteeringEnemy::LateUpdate() {

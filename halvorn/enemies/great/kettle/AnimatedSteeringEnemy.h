@@ -134,6 +134,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   void BareCore();
   void FrameFlame(bool framed);
   void SwitchWeapons();
+  void MoveCover();
   void Slide(float height);
 
   void BeginMove(VerticalMove move, float height, float duration, float force = 0);
