@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
@@ -42,8 +43,10 @@ void LightningArc::Awake() {
 }
 
 void LightningArc::LateUpdate() {
-  if (!line_ || !arcTarget) return;
-  const Vector3 from = transform->Position(), to = arcTarget->Position();
+  if (!line_) return;
+  if (!arcTarget) return line_->SetPositionCount(0);
+  const Vector3 from = SmoothMotion::SeenPlace(*transform),
+                to = SmoothMotion::SeenPlace(*arcTarget);
   const int last = Mathf::Max(pointCount, 2) - 1;
   line_->SetPositionCount(last + 1);
   for (int i = 0; i <= last; ++i) {

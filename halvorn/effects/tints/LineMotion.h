@@ -64,7 +64,8 @@ class TextureOffsetScroller : public Behaviour {
   TYPE(TextureOffsetScroller, Behaviour)
 };
 
-/// Lightning to another place: an arc over its up axis, along which a picture runs.
+/// Lightning to another place: an arc over its up axis, along which a picture runs. There is none
+/// without that place.
 class LightningArc : public Behaviour {
  public:
   Ref<Transform> arcTarget;

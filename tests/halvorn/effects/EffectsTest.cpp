@@ -5,7 +5,10 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/physics/Rigidbody.h"
 #include "halvorn/effects/movers/CloneRing.h"
 #include "halvorn/effects/movers/CurveTween.h"
 #include "halvorn/effects/tints/Fades.h"
@@ -103,6 +106,27 @@ TEST(TextureOffsetScroller, BlinksOnWhenItFellAsleepInTheMiddleOfIt) {
   EXPECT_EQ(offset(), 0);
   world.Run(1.3f);
   EXPECT_GT(offset(), 0);
+}
+
+TEST(LightningArc, ReachesFromWhereItsCarrierIsSeenToWhatIsStillThere) {
+  World world;
+  const auto carrier = world.Create<Rigidbody>();
+  carrier->useGravity = false;
+  carrier->SetVelocity({12, 0, 0});
+  carrier->gameObject->AddComponent<SmoothMotion>();
+  const auto line = carrier->gameObject->AddComponent<LineRenderer>();
+  line->SetMaterial(new Material("lit"));
+  const auto target = world.Create("Target", {0, 0, 10});
+  carrier->gameObject->AddComponent<LightningArc>()->arcTarget = target->transform;
+  world.Run(0.1f);
+  for (int frame = 0; frame < 20; ++frame) {
+    const float before = line->GetPosition(0).x;
+    world.Step(1 / 240.f);
+    EXPECT_NEAR(line->GetPosition(0).x - before, 12 / 240.f, 0.01f);
+  }
+  Object::Destroy(target);
+  world.Run(0.1f);
+  EXPECT_EQ(line->positionCount(), 0);
 }
 
 TEST(LightIntensityFade, FadesAfterItsDelay) {
