@@ -170,6 +170,7 @@ void MovingPlatform::UpdateMovement() {
   body_->MovePosition(from + way * TimeScaleUtility::StepShare());
 }
 
+/// By its body, as it moves: what lies on it comes along.
 void MovingPlatform::UpdateRotation() {
   const float step = TimeScaleUtility::StepShare();
   const auto turnTowardsTarget = [&](float share) {
@@ -178,21 +179,21 @@ void MovingPlatform::UpdateRotation() {
     const Vector3 next(Mathf::LerpAngle(now.x, targetEuler_.x, share),
                        Mathf::LerpAngle(now.y, targetEuler_.y, share),
                        Mathf::LerpAngle(now.z, targetEuler_.z, share));
-    transform->SetEulerAngles(VectorMath::ReplaceNaN3(next, Vector3::Zero));
+    body_->MoveRotation(Quaternion::Euler(VectorMath::ReplaceNaN3(next, Vector3::Zero)));
   };
   switch (rotationMode) {
     case MovingPlatformRotationMode::FollowPath: {
       if (!moving_) return;
       // Two waypoints at the same place: turned on the spot.
       const float done = segmentDistance_ > 0 ? 1 - DistanceToTarget() / segmentDistance_ : 1;
-      return transform->SetRotation(Quaternion::Lerp(previousRotation_, targetRotation_, done));
+      return body_->MoveRotation(Quaternion::Lerp(previousRotation_, targetRotation_, done));
     }
     case MovingPlatformRotationMode::CurveAngles:
       return turnTowardsTarget(linearCurve.Evaluate(progress_));
     case MovingPlatformRotationMode::LerpAngles:
       return turnTowardsTarget(rotationLerp);
     case MovingPlatformRotationMode::Spin:
-      return transform->Rotate(spinPerStep * step);
+      return body_->MoveRotation(transform->Rotation() * Quaternion::Euler(spinPerStep * step));
   }
 }
 

@@ -404,6 +404,18 @@ TEST_F(Player, SeesNoJerksOnWhatTurns) {
   }
 }
 
+TEST_F(Player, FindsWhatLiesOnAPlatformWhereHeLeftIt) {
+  const auto platform = Platform({0, 0.25f, 20});
+  platform->rotationMode = MovingPlatformRotationMode::Spin;
+  platform->spinPerStep = {0, 0.5f, 0};
+  const auto crate = world.Spawn("props/crate", {1.2f, 1.2f, 20})->transform;
+  world.Run(1);
+  const Vector3 on = platform->transform->InverseTransformPoint(crate->Position());
+  world.Run(5);
+  EXPECT_LT(Vector3::Distance(platform->transform->InverseTransformPoint(crate->Position()), on),
+            0.1f);
+}
+
 TEST_F(Player, IsLeftAloneByAPlatformThatRests) {
   auto platform = Platform({0, 0.5f, 3});
   auto reach = platform->gameObject->AddComponent<BoxCollider>();
