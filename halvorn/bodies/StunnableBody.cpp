@@ -64,6 +64,8 @@ void StunnableBody::OnDestroy() {
 
 bool StunnableBody::IsAlive() const { return !damageBody || !damageBody->IsDead(); }
 
+bool StunnableBody::IsShielded() const { return Time::time < shieldedUntil; }
+
 bool StunnableBody::CanBeHit() const {
   return std::ranges::any_of(GetComponentsInChildren<Collider>(),
                              [](const auto& it) { return it->enabled() && !it->IsTrigger(); });

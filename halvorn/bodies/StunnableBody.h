@@ -61,7 +61,7 @@ class StunnableBody : public DormancySwitch {
   float accuracyBonus = 0;   ///< 0 to 1
   bool harmsActors = true;   ///< its shots hurt machines too
   bool harmsItself = false;  ///< and itself
-  float busyUntil = 0;       ///< game time; blasts don't touch it before, as it has just fired
+  float shieldedUntil = 0;  ///< game time; see IsShielded
   Ref<WeaponController> lastFiringController;
   int firstCounter = 0, secondCounter = 0;  ///< above 0 while something shields it from blasts
 
@@ -89,6 +89,8 @@ class StunnableBody : public DormancySwitch {
 
   bool IsAlive() const;
   bool CanBeHit() const;  ///< not while it waits in the floor
+  /// What it fires, or what it stands in, keeps all harm off it at this moment.
+  bool IsShielded() const;
   bool HasFirstCounter() const { return firstCounter > 0; }
   bool HasSecondCounter() const { return secondCounter > 0; }
   Ref<Transform> GetAimTransform() const;

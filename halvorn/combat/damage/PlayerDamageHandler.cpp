@@ -135,7 +135,7 @@ float PlayerDamageHandler::LeftOfHurt(float amount) {
 /// By the Snail, or by his own fan.
 static bool IsShielded() {
   const auto& body = PlayerCharacter::Instance()->body;
-  return body && body->busyUntil > Time::time;
+  return body && body->IsShielded();
 }
 
 bool PlayerDamageHandler::CanBeHurt() const {

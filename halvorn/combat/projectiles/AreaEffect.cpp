@@ -67,7 +67,7 @@ void PlayerShieldZone::Update() {
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
   player->areaEffectRequested = true;
-  if (player->body) player->body->busyUntil = Time::time + kGoesOn;
+  if (player->body) player->body->shieldedUntil = Time::time + kGoesOn;
 }
 
 }  // namespace halvorn

@@ -66,6 +66,10 @@ void Explosion::Update() {
     FrameworkUtility::Destroy(gameObject);
 }
 
+static Ref<StunnableBody> BodyOf(const Component& part) {
+  return part.transform->Root()->GetComponent<StunnableBody>();
+}
+
 void Explosion::Detonate() {
   detonated_ = true;
   const Vector3 centre = transform->Position();
@@ -78,12 +82,13 @@ void Explosion::Detonate() {
     const float distance = Vector3::Distance(centre, collider.WorldBounds().ClosestPoint(centre));
     const float strength = distanceFalloff ? 1 - distance / radius : 1;
     if (strength <= 0 || Spares(collider)) continue;
-    const bool isProtected = IsProtected(collider);
-    if (!isProtected) Shake(collider, strength);  // one feels it through walls
+    const auto body = BodyOf(collider);
+    const bool isShielded = body && body->IsShielded();
+    if (!isShielded) Shake(collider, strength);  // one feels it through walls
     if (IsOccluded(collider)) continue;
     if (GameSettings::Debug().logDamage && IsShieldedInCone(collider))
       Log::Info(Text("A blast reaches ", collider.gameObject->Name(), " behind something"), this);
-    if (!isProtected) Push(collider, strength);
+    if (!isShielded) Push(collider, strength);
     if (damage == 0) continue;  // it only pushes
     const auto health = HealthComponent::FindFor(&collider);
     if (!health) continue;
@@ -109,7 +114,7 @@ void Explosion::Detonate() {
 bool Explosion::Spares(const Collider& collider) const {
   const GameObject& object = *collider.gameObject;
   if (object.isStatic || object.layer == Layer::DeflectedShot || &object == gameObject) return true;
-  const auto body = collider.transform->Root()->GetComponent<StunnableBody>();
+  const auto body = BodyOf(collider);
   if (!body) return false;
   if (body->HasFirstCounter()) return true;
   if (!instigator_) return false;
@@ -126,12 +131,6 @@ bool Explosion::IsShieldedInCone(const Collider& collider) const {
   const Vector3 start = transform->Position() - direction_;
   return bool(Physics::Raycast(start, collider.transform->Position() - start, way.Magnitude(),
                                1 << Layer::Solid | 1 << Layer::Deflector));
-}
-
-/// It has just fired, or something keeps it from harm.
-bool Explosion::IsProtected(const Component& part) {
-  const auto body = part.transform->Root()->GetComponent<StunnableBody>();
-  return body && body->busyUntil > Time::time;
 }
 
 /// Neither its middle nor its top can be seen from where it blew up. Walls and its own shields
@@ -190,8 +189,7 @@ void Explosion::Hurt(HealthComponent& health, float strength) const {
   // For whoever blew it up: enough to learn by, and never half his life.
   constexpr float kOwn = 0.4f, kMost = 4;
   const bool isOwn = instigator_ && health.transform->Root() == instigator_->transform->Root();
-  if (IsProtected(health)) {
-    const auto body = health.transform->Root()->GetComponent<StunnableBody>();
+  if (const auto body = BodyOf(health); body && body->IsShielded()) {
     if (body->isPlayerBody && !isOwn)
       RunModifierDispatcher::ForwardDamageAbsorbed(strength * damage);
     return;

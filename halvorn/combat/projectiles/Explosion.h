@@ -51,7 +51,6 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   void SetOwner(Ref<Transform> owner) { responsible_ = owner; }
   bool Spares(const Collider& collider) const;
   bool IsShieldedInCone(const Collider& collider) const;
-  static bool IsProtected(const Component& part);
   bool IsOccluded(const Collider& collider) const;
   void Shake(const Collider& collider, float strength) const;
   void Push(Collider& collider, float strength) const;

@@ -290,7 +290,7 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   const auto actor = root.GetComponent<StunnableBody>();
   if (actor && owner_ && owner_->isPlayerBody && actor->kind == BodyKind::Sealed)
     return Struck::Immune;
-  if (actor && actor->busyUntil > Time::time) {
+  if (actor && actor->IsShielded()) {
     if (actor->isPlayerBody && actor != owner_)
       RunModifierDispatcher::ForwardDamageAbsorbed(Damage());
     return Struck::Body;

@@ -83,7 +83,7 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
 /// Another weapon of the same owner wants to be alone.
 bool WeaponController::StandsBack() const {
   if (IsPutAway()) return true;
-  if (!ownerBody || ownerBody->busyUntil <= Time::time) return false;
+  if (!ownerBody || !ownerBody->IsShielded()) return false;
   const auto& other = ownerBody->lastFiringController;
   return other && other != Ref(this) && other->IsModelVisible() &&
          other->HeldWeapon()->hideOthersWhileAiming;
@@ -196,7 +196,7 @@ void WeaponController::Fire(WeaponItem& weapon) {
     constexpr float kShown = 0.1f;  // seconds
     ownerBody->lastFiringController = this;
     if (!weapon.noSelfProtection)
-      ownerBody->busyUntil = Mathf::Max(ownerBody->busyUntil, now + kShown);
+      ownerBody->shieldedUntil = Mathf::Max(ownerBody->shieldedUntil, now + kShown);
     firingObjectHideTime_ = now + kShown;
     if (!IsModelVisible()) SoundEventManager::PostEvent(weapon.fireSoundEvent, gameObject);
     firingObject_->SetActive(true);

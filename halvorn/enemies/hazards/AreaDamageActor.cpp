@@ -80,7 +80,7 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
   if (!player || IsHidden(other, transform->Position())) return false;
   const auto body = player->GetComponent<StunnableBody>();
   if (skipFirstCounter && body && body->HasFirstCounter()) return false;
-  if (body && Time::time < body->busyUntil) return false;  // as soon as that is over it hits him
+  if (body && body->IsShielded()) return false;  // as soon as that is over it hits him
   if (useNearby && body && body->HasSecondCounter()) return false;
   if (!victims_.Hit(*player, hitCooldown)) return false;
   Vector3 away = player->transform->Position() - transform->Position();

@@ -54,7 +54,7 @@ void CollisionDamageDealer::OnParticleCollision(GameObject& other) {
   }
   const auto player = Victims::AsPlayer(*collider);
   const auto body = player ? player->GetComponent<StunnableBody>() : nullptr;
-  if (!body || body->HasFirstCounter() || Time::time < body->busyUntil) return;
+  if (!body || body->HasFirstCounter() || body->IsShielded()) return;
   Victims::HurtPlayer(*player, damage, PushOf(*player, {}), transform);
 }
 

@@ -18,7 +18,7 @@ Ref<PlayerDamageHandler> Victims::AsPlayer(const Collider& collider) {
 bool Victims::HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push,
                          Ref<Transform> source, Ref<Object> cause) {
   const auto body = player.transform->Root()->GetComponent<StunnableBody>();
-  if (body && Time::time < body->busyUntil) {
+  if (body && body->IsShielded()) {
     RunModifierDispatcher::ForwardDamageAbsorbed(damage);
     return false;
   }

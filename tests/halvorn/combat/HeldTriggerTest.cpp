@@ -195,7 +195,7 @@ TEST_F(HeldTrigger, FiresUnderAShieldThatIsNoFan) {
   TakeToo("weapons/peacock");
   Fire(0.3f, "Fire2");
   world.Run(0.5f);
-  player->body->busyUntil = Time::time + 5;
+  player->body->shieldedUntil = Time::time + 5;
   Fire(0.1f);
   EXPECT_GT(hand->lastFireTime, Time::time - 0.2f);
 }

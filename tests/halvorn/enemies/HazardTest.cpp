@@ -137,7 +137,7 @@ TEST_F(Hazard, ALightHitSparesNobodyTheNextOnesPush) {
 }
 
 TEST_F(Hazard, AProtectedPlayerIsHurtAsSoonAsThatIsOver) {
-  player->body->busyUntil = Time::time + 0.4f;
+  player->body->shieldedUntil = Time::time + 0.4f;
   Claws({0, 1, 0}, 1);
   world.Run(0.3f);
   EXPECT_EQ(Lost(), 0);

@@ -112,7 +112,7 @@ struct Objective : Arena {
     world.Run(20);
   }
   /// Under the Snail, or while he uses something that protects him.
-  void Protect() { player->body->busyUntil = Time::time + 60; }
+  void Protect() { player->body->shieldedUntil = Time::time + 60; }
   void StandInFireProtected() {
     Protect();
     Gunner();
