@@ -21,7 +21,8 @@ class StunnableBody;
 /// Times are seconds, ways metres, angles degrees unless told otherwise.
 class WeaponItem : public ContentDefinition {
  public:
-  // The trigger (WeaponFiring.cpp). By itself a press fires once.
+  // The trigger (WeaponUpkeep.cpp) and what it fires (WeaponFiring.cpp). By itself a press fires
+  // once.
   bool automatic = false;              ///< fires on and on while it is held
   bool fireOnRelease = false;          ///< fires when it is let go
   bool detonateOnNextTrigger = false;  ///< the next pull blows up the shot that is still flying
@@ -33,7 +34,7 @@ class WeaponItem : public ContentDefinition {
   float volleyCooldown = 0;            ///< how long it rests then
   int useLimit = 0;                    ///< of its shots alive in the level at once; 0 for no limit
 
-  // Ammunition (WeaponFiring.cpp): a reserve and, for some, a magazine that is filled from it.
+  // Ammunition (WeaponUpkeep.cpp): a reserve and, for some, a magazine that is filled from it.
   float statBase = 0;          ///< what it comes with, and the most it holds
   float ammoPerShot = 0;       ///< 0 never runs dry
   bool ammoPerSecond = false;  ///< ammoPerShot is the use of a second
@@ -41,7 +42,7 @@ class WeaponItem : public ContentDefinition {
   float reloadRate = 0;        ///< a second: into the magazine, or without one into the reserve
   float reloadDelay = 0;       ///< after a shot until that goes on
 
-  // Where the shots go (WeaponUpkeep.cpp). Heat grows with each second of firing and falls back.
+  // Where the shots go (WeaponFiring.cpp). Heat grows with each second of firing and falls back.
   float accuracy = 1;         ///< 0 strays up to 12.5 degrees to each side
   float fanSpacing = 0;       ///< between the shots fired at once; 1 is 25 degrees
   bool sweepPattern = false;  ///< the fan swings to and fro, nothing is left to chance
@@ -163,7 +164,7 @@ class WeaponItem : public ContentDefinition {
   bool overrideLookSensitivity = false;  ///< looks around slower while the trigger is held
   Vector2 heldLookSensitivity;
 
-  // In the hand (WeaponUpkeep.cpp).
+  // In the hand (WeaponController.cpp).
   Ref<GameObject> viewModelPrefab;   ///< has an ItemViewModel
   Ref<GameObject> worldModelPrefab;  ///< hangs on its muzzle and shines while it fires
   float aimEmissionRate = 0;         ///< of that one's particles; 0 for their own

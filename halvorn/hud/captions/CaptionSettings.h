@@ -26,6 +26,7 @@ class CaptionSettings : public SingletonAsset<CaptionSettings> {
   // After a cleared level, by what was reached of what it asked for.
   Ref<CaptionSequence> someActive, flaggedLevel, allActive, noneActive;
   CaptionList deathList;
+  // After a lost run one of the list, until its `followUp` has led to `runOver`; then always that.
   Ref<CaptionSequence> runOver;
   CaptionList runOverList;
   CaptionList segmentList;  ///< a segment of the run is complete

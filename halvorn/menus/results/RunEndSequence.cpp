@@ -15,8 +15,6 @@
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
-#include "halvorn/menus/results/TimedEntryPage.h"
-#include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/saves/RunRecord.h"
@@ -164,14 +162,7 @@ static void EndPraise() {
 void RunEndSequence::GoOn() {
   isActive_ = false;
   EndPraise();
-  const RunRecord& run = SaveManager::Run();
-  if (!run.newestDiscovery.name.empty()) {
-    TimedEntryPage::Instance()->Show();
-  } else if (run.segmentComplete) {
-    TimedEventPage::Instance()->Show();
-  } else {
-    RunFlowController::Instance()->StartSequence();
-  }
+  RunFlowController::Instance()->ShowNextPage();
 }
 
 void RunEndSequence::LateUpdate() {

@@ -20,6 +20,8 @@
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/results/TimedEntryPage.h"
+#include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -71,6 +73,15 @@ void RunFlowController::Awake() {
   if (doorMaterial) doorMaterial->SetFloat(kDoorValue, kOpenDoor);
 }
 
+void RunFlowController::ShowNextPage() {
+  if (!Run().newestDiscovery.name.empty())
+    TimedEntryPage::Instance()->Show();
+  else if (Run().segmentComplete)
+    TimedEventPage::Instance()->Show();
+  else
+    StartSequence();
+}
+
 void RunFlowController::StartSequence() {
   RunResultsPresenter::Instance()->BeginRoutine();
   SetState(State::Rise);
@@ -109,8 +120,7 @@ void RunFlowController::Update() {
     case State::Close:
       if (timer_ < settleWait) return;
       Close();
-      if (!Run().runOver && !Run().segmentComplete)
-        RunResultsPresenter::Instance()->SlideToOffset();
+      if (Run().GoesOn()) RunResultsPresenter::Instance()->SlideToOffset();
       return SetState(State::SwitchLevels);
     case State::SwitchLevels:
       return SwitchLevels();
@@ -134,7 +144,7 @@ void RunFlowController::LateUpdate() {
 
 void RunFlowController::Rise() {
   PlayerCharacter::Instance()->SetViewLocked(true);
-  if (Run().runOver || Run().segmentComplete) {
+  if (!Run().GoesOn()) {
     // Nothing to choose: the way that is over goes, and he on to the next start.
     if (!entryPlayed_) captionLabel->Hide();
     if (!entryPlayed_ && timer_ > settleWait) {
@@ -172,14 +182,13 @@ void RunFlowController::SwitchLevels() {
   const auto map = RunMapManager::Instance();
   const auto level = LevelManager::Instance();
   if (level && level->IsLevelOver() && !map->levelLoading) map->UnloadBaseScene();
-  if (!Run().runOver && !Run().segmentComplete) map->LoadSelectedLevel();
+  if (Run().GoesOn()) map->LoadSelectedLevel();
 }
 
 void RunFlowController::Descend() {
   const auto map = RunMapManager::Instance();
   const auto level = LevelManager::Instance();
-  const bool isNextKnown = !Run().runOver && !Run().segmentComplete;
-  if (isNextKnown && level && !level->HasBegun() && map->baseScene && map->levelScene)
+  if (Run().GoesOn() && level && !level->HasBegun() && map->baseScene && map->levelScene)
     level->BeginLevel();
 
   const float slide = RunResultsPresenter::SlideDuration();
@@ -193,25 +202,24 @@ void RunFlowController::Descend() {
   if (level && level->IsBuilt() && !level->levelCleared) DescendInto(level->startPoint);
 }
 
-void RunFlowController::BeginSegment() {
-  const auto board = RunResultsPresenter::Instance();
-  board->PlaceLeft();
-  Run().BeginSegment();
+void RunFlowController::ShowNextMap() {
   RunMapManager::Instance()->LoadSelectedLevel();
   RunMapManager::Instance()->BuildRunMap();
   timer_ = 0;
-  board->SlideToOffset();
+  RunResultsPresenter::Instance()->SlideToOffset();
+}
+
+void RunFlowController::BeginSegment() {
+  RunResultsPresenter::Instance()->PlaceLeft();
+  Run().BeginSegment();
+  ShowNextMap();
   FirstEncounterTracker::Instance()->ShowRandom(CaptionSettings::Instance()->segmentList, true);
 }
 
 void RunFlowController::BeginRun() {
-  const auto board = RunResultsPresenter::Instance();
-  board->PlaceRight();
+  RunResultsPresenter::Instance()->PlaceRight();
   SaveManager::Instance()->StartNewRun();
-  RunMapManager::Instance()->LoadSelectedLevel();
-  RunMapManager::Instance()->BuildRunMap();
-  timer_ = 0;
-  board->SlideToOffset();
+  ShowNextMap();
   SaveFiles::Platform().UnlockAchievement("RUN_OVER");
   const auto captions = CaptionSettings::Instance();
   const auto tracker = FirstEncounterTracker::Instance();
@@ -261,7 +269,10 @@ void RunFlowController::Finish() {
   const Vector3 stand = RunResultsPresenter::Instance()->standPoint->Position();
   const bool hasLeft =
       Vector3::Distance(PlayerCharacter::Instance()->transform->Position(), stand) > kStep;
-  if (timer_ <= finishWait && !hasLeft) return;
+  if (timer_ > finishWait || hasLeft) EndSequence();
+}
+
+void RunFlowController::EndSequence() {
   RunResultsPresenter::Instance()->HideChoicePanel();
   RunResultsPresenter::Instance()->CloseBoard();
   PlayerCharacter::Instance()->ReleaseCameraZoom();
@@ -313,10 +324,7 @@ void RunFlowController::Browse() {
 
 void RunFlowController::LeaveBoard() {
   if (selectedIndex_ >= 0) leftIndex_ = selectedIndex_;
-  RunResultsPresenter::Instance()->HideChoicePanel();
-  RunResultsPresenter::Instance()->CloseBoard();
-  PlayerCharacter::Instance()->ReleaseCameraZoom();
-  SetState(State::Idle);
+  EndSequence();
   InputManager::BlockInputFor(0.1f);  // the press is used up
 }
 

@@ -52,8 +52,9 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   int doorEasing = Easing::InOutQuad;
   Vector3 viewEffect;  ///< shakes the view as the door closes: sideways, up and down, seconds
 
-  /// Begins the way to the board.
-  void StartSequence();
+  /// Whatever is still to be told of a level that was won; then the way to the board.
+  void ShowNextPage();
+  void StartSequence();  ///< the way to the board
   bool IsActive() const { return state_ != State::Idle; }
   bool IsBrowsing() const { return state_ == State::Browse; }
   void SetState(State state);
@@ -73,11 +74,13 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void SwitchLevels();
   void Descend();
   void DescendInto(Vector3 start);
+  void ShowNextMap();
   void BeginSegment();
   void BeginRun();
   void Arrive();
   void Release();
   void Finish();
+  void EndSequence();
 
   // Choosing.
   bool HasChosen() const;

@@ -11,7 +11,6 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
-#include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
@@ -62,13 +61,8 @@ void TimedEntryPage::Update() {
   if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
   isShown_ = false;
   panelRoot->SetActive(false);
-  RunRecord& run = SaveManager::Run();
-  run.newestDiscovery = {};
-  if (run.segmentComplete) {
-    TimedEventPage::Instance()->Show();
-  } else {
-    RunFlowController::Instance()->StartSequence();
-  }
+  SaveManager::Run().newestDiscovery = {};
+  RunFlowController::Instance()->ShowNextPage();
 }
 
 void TimedEntryPage::LateUpdate() {

@@ -120,6 +120,8 @@ struct RunRecord {
   void RemoveEntry(Ref<ContentDefinition> item);
 
   void NewSeed();
+  /// Its map leads on: neither the run nor its segment is over.
+  bool GoesOn() const { return !runOver && !segmentComplete; }
   void BeginSegment();  ///< its map is to be drawn
   /// Takes back where a damaged record would lead to a floor or a choice that isn't there.
   void Clamp();

@@ -48,8 +48,8 @@ class FloorDefinition : public Asset {
 
   int entryBonusBase = 1;  ///< pickups
   int weaponPicksBase = 1;
-  int firstItemPicksBase = 1;
-  int secondItemPicksBase = 1;
+  int firstItemPicksBase = 1;   ///< gadgets that work by themselves
+  int secondItemPicksBase = 1;  ///< gadgets to use
 
   LayoutParameters layoutParameters;
   float planGrowth = 1;  ///< of those that grow out of this one; 0 for plans as large on each floor
@@ -58,7 +58,8 @@ class FloorDefinition : public Asset {
 
   bool fixedContent = false;  ///< nothing is left to chance; the seed is one of a list
   std::vector<Ref<WeaponItem>> fixedWeapons;
-  std::vector<Ref<StatModifierDefinition>> fixedItemsA, fixedItemsB;
+  std::vector<Ref<StatModifierDefinition>> fixedItemsA;  ///< as many as firstItemPicksBase
+  std::vector<Ref<StatModifierDefinition>> fixedItemsB;  ///< as many as secondItemPicksBase
 
   std::vector<std::string> excludedModuleTags;  ///< rooms with one of these stay out
 
