@@ -188,6 +188,8 @@ Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
   for (MapIconView& view : Alive(MapIconView::All())) {
     const auto followed = view.GetFollowedTransform();
     if (!followed || view.GetComponent<PlayerCharacter>()) continue;
+    const auto icon = view.GetIconObject();
+    if (icon && !icon->activeInHierarchy()) continue;  // machines that sleep have none
     if (cover && !cover->IsRevealed(followed->Position())) continue;
     Vector3 way = followed->Position() - place;
     way.y = 0;

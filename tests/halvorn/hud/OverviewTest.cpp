@@ -11,6 +11,7 @@
 #include "halvorn/menus/pages/OverviewEntries.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/menus/Legible.h"
 
@@ -98,7 +99,7 @@ TEST_F(Overview, KeepsItsMapOverTheLevel) {
 
 TEST_F(Overview, TellsNothingOfWhatItsMapHides) {
   Tap(KeyCode::Tab);
-  world.Spawn("props/sun", {0, 0, 2});
+  const auto sign = world.Spawn("props/sun", {0, 0, 2})->GetComponentInChildren<MapIconView>();
   const auto cover = world.Spawn("hud/map-cover")->GetComponent<SpriteEffect>();
   cover->BakeTexture();
   Tap(KeyCode::Tab);
@@ -114,6 +115,9 @@ TEST_F(Overview, TellsNothingOfWhatItsMapHides) {
   cover->RevealAroundPlayer();
   world.Step();
   EXPECT_EQ(map->titleText->text, "OLD SUN");
+  sign->GetIconObject()->SetActive(false);
+  world.Step();
+  EXPECT_EQ(map->titleText->text, "");
 }
 
 TEST_F(Overview, CanBeReadHoweverManyMachinesThereAre) {
