@@ -28,20 +28,22 @@ namespace {
 Static<std::string> currentKey;
 Static<Ref<Object>> keyUser;
 Static<bool> isKeyBorrowed;  ///< and goes with its user
-Static<int> version;
 Static<Ref<Palette>> inUse;  ///< looked up once: each colour of each mesh asks for it
 
-bool FindNamed(std::string_view name, Color& color) {
+bool FindNamedIn(const std::string& keyName, std::string_view name, Color& color) {
   if (!*inUse) *inUse = Resources::Load<Palette>("Palette");
   const Palette* palette = inUse->Get();
   if (!palette) return false;
-  const auto key = palette->keys.find(*currentKey);
+  const auto key = palette->keys.find(keyName);
   for (const auto* colors : {key != palette->keys.end() ? &key->second : nullptr, &palette->colors})
     if (colors)
       if (const auto found = colors->find(std::string(name));
           found != colors->end() && Color::TryParse(found->second.c_str(), color))
         return true;
   return false;
+}
+bool FindNamed(std::string_view name, Color& color) {
+  return FindNamedIn(*currentKey, name, color);
 }
 AT_START(NameColors(&FindNamed));
 
@@ -177,14 +179,8 @@ void Palette::UseKey(std::string_view key, Ref<Object> user) {
   if (palette && !key.empty() && !palette->keys.contains(std::string(key)))
     Log::Error(
         Text("The palette has no key \"", key, '"', Suggestion(key, NamesIn(palette->keys))));
-  std::map<std::string, Color> before;
-  if (palette)
-    for (const auto& [name, color] : palette->colors) before[name] = Find(name);
-  currentKey = std::string(key);
-  ++*version;
-  Exchange exchange;
-  for (const auto& [name, color] : before)
-    if (const Color now = Find(name); now != color) exchange[{color.r, color.g, color.b}] = now;
+  const std::string before = std::exchange(*currentKey, std::string(key));
+  const Exchange exchange = Since(before);
   for (const Ref<Object>& object : Resources::Loaded()) Repaint(exchange, *object);
   for (const Ref<Component>& component : Object::FindObjectsOfType<Component>(true))
     Repaint(exchange, *component);
@@ -193,6 +189,22 @@ void Palette::UseKey(std::string_view key, Ref<Object> user) {
 
 const std::string& Palette::Key() { return *currentKey; }
 
-int Palette::Version() { return *version; }
+Palette::Exchange Palette::Since(const std::string& key) {
+  Exchange exchange;
+  const Ref<Palette> palette = Resources::Load<Palette>("Palette");
+  if (!palette) return exchange;
+  for (const auto& [name, text] : palette->colors) {
+    Color before, now;
+    if (FindNamedIn(key, name, before) && FindNamed(name, now) && now != before)
+      exchange[{before.r, before.g, before.b}] = now;
+  }
+  return exchange;
+}
+
+Color KeptColor::Now() const {
+  Color color = color_;
+  if (key_ != Palette::Key()) Palette::Apply(Palette::Since(key_), color);
+  return color;
+}
 
 }  // namespace engine

@@ -33,12 +33,12 @@ class Palette : public Asset {
   /// themselves when `user` is gone.
   static void UseKey(std::string_view key, Ref<Object> user = {});
   static const std::string& Key();
-  /// Goes up with every change of key: whoever keeps colours compares it.
-  static int Version();
 
   /// Gives the new colour of one that has just been exchanged, and others as they are.
   using Exchange = std::map<std::array<float, 3>, Color>;
   static void Apply(const Exchange& exchange, Color& color);
+  /// What the key in use has in place of another one's colours.
+  static Exchange Since(const std::string& key);
   /// Says where a class that is written in a way of its own has colours; by AT_START.
   template <class T, void (*visit)(const Exchange&, T&)>
   static void PaintsIn() {
@@ -54,6 +54,17 @@ class Palette : public Asset {
   static void PaintsIn(const std::type_info& type, void (*visit)(const Exchange&, void*));
 
   TYPE(Palette, Asset)
+};
+
+/// A colour that something puts by, to show it again later: by then it is that of the key in use.
+class KeptColor {
+ public:
+  KeptColor(Color color = Color::White) : color_(color), key_(Palette::Key()) {}
+  Color Now() const;
+
+ private:
+  Color color_;
+  std::string key_;
 };
 
 }  // namespace engine

@@ -20,7 +20,7 @@ void ChosenLook::Show(bool chosen) {
   chosen_ = chosen;
   if (highlight) highlight->SetActive(chosen);
   for (std::size_t i = 0; i < colours_.size(); ++i)
-    graphics[i]->color = chosen ? chosenColour : colours_[i];
+    graphics[i]->color = chosen ? chosenColour : colours_[i].Now();
 }
 
 void ChosenLook::LateUpdate() {

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "engine/base/Color.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -36,7 +36,7 @@ class ChosenLook : public Behaviour {
  private:
   bool chosen_ = false;
   float part_ = 0;  ///< of the way to how it looks when it is chosen
-  std::vector<Color> colours_;
+  std::vector<KeptColor> colours_;
   float place_ = 0;
 
   TYPE(ChosenLook, Behaviour)

@@ -39,7 +39,7 @@ void NavigableEntry::SetChosen(bool chosen) {
   if (chosen == !painted_.empty()) return;
   if (!chosen) {
     for (const Painted& before : std::exchange(painted_, {}))
-      if (before.graphic) before.graphic->color = before.colour;
+      if (before.graphic) before.graphic->color = before.colour.Now();
     return;
   }
   for (const auto& graphic : GetComponentsInChildren<Graphic>(true)) {

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "engine/base/Color.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 #include "halvorn/hud/panels/SmallWidgets.h"
@@ -44,7 +44,7 @@ class NavigableEntry : public Behaviour {
  private:
   struct Painted {
     Ref<Graphic> graphic;
-    Color colour;
+    KeptColor colour;
   };
   std::vector<Painted> painted_;  ///< how all of it looks when it isn't chosen
 

@@ -149,7 +149,9 @@ TEST_F(MeshFile, TakesItsColoursFromThePaletteInTheKeyInUse) {
   const Ref<Light> hanging = Object::Instantiate(lamp);
   const auto glow = Resources::Load<Material>("glow");
   EXPECT_EQ(lamp->color, Color::Red);
+  const KeptColor kept = lamp->color;
   Palette::UseKey("sea");
+  EXPECT_EQ(kept.Now(), Color::Blue);
   EXPECT_EQ(lamp->color, Color::Blue);
   EXPECT_EQ(hanging->color, Color::Blue);
   EXPECT_EQ(glow->color(), Color(0, 0, 1, 0.5f));

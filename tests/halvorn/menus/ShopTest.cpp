@@ -6,6 +6,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
@@ -569,6 +570,19 @@ TEST_F(ShopDeathTest, ShowsAllThatAnybodyCanCarry) {
     EXPECT_TRUE(page->itemPanels[i]->gameObject->activeInHierarchy());
     EXPECT_EQ(page->itemPanels[i]->ShownItem(), carried[i]->heldItem);
   }
+}
+
+TEST_F(ShopDeathTest, PaintsWhatWasChosenLikeTheRestOfThePlace) {
+  ShopVisit base;
+  base.BeginLevel();
+  Palette::UseKey("violet", base.Player().gameObject);
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  for (int i = 0; i < 4; ++i) base.Tap(KeyCode::DownArrow);
+  const auto edge = [&](int place) {
+    return page->weaponSlots[place]->transform->Find("Disc/Edge")->GetComponent<Image>()->color;
+  };
+  for (int place = 0; place < 4; ++place) EXPECT_EQ(edge(place), Palette::Find("path")) << place;
 }
 
 TEST_F(ShopDeathTest, ShowsEachHitPointThatAnybodyCanHave) {
