@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/services/SteamClient.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/store/PlatformSettings.h"
 
 namespace halvorn {
@@ -25,7 +26,9 @@ bool SteamService::Initialize() {
 
 void SteamService::UnlockAchievement(const std::string& name) {
   Log::Info(Text("Achievement: ", name));
-  if (!SteamClient::IsAchieved(name)) SteamClient::Achieve(name);
+  BackgroundWorker::EnqueueWrite(
+      "achievement " + name, name,
+      [](const std::string&, const std::string& name) { SteamClient::Achieve(name); });
 }
 
 void SteamService::OpenStore() {

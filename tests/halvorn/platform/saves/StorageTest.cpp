@@ -14,6 +14,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
+#include "engine/services/SteamClient.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/platform/saves/TextCompression.h"
@@ -243,6 +244,19 @@ TEST_F(Storage, WritesOnlyTheNewestOfMany) {
   diskIsBusy = false;
   BackgroundWorker::FinishWrites();
   EXPECT_THAT(written, ElementsAre(1, 50));
+}
+
+TEST_F(Storage, KeepsAchievementsWithoutHoldingUpTheGame) {
+  std::atomic<bool> diskIsBusy = true;
+  BackgroundWorker::EnqueueWrite("purse", 1, [&](const std::string&, int) {
+    while (diskIsBusy) std::this_thread::yield();
+  });
+  for (const char* name : {"First", "Second"}) SaveFiles::Platform().UnlockAchievement(name);
+  EXPECT_FALSE(SteamClient::IsAchieved("First"));
+  diskIsBusy = false;
+  BackgroundWorker::FinishWrites();
+  EXPECT_TRUE(SteamClient::IsAchieved("First"));
+  EXPECT_TRUE(SteamClient::IsAchieved("Second"));
 }
 
 TEST(TextCompression, GivesBackWhatItWasGiven) {
