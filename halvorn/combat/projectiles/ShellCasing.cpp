@@ -1,7 +1,10 @@
 #include "halvorn/combat/projectiles/ShellCasing.h"
 
+#include <utility>
+
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
@@ -14,6 +17,7 @@ DESCRIBE(ShellCasing, FIELDS(fuseTime, launchForce, spinScale))
 void ShellCasing::OnEnable() {
   NamedHandlerRegistry::Register<void(Ref<Transform>)>(transform, MessageNames::kOwner,
                                                        Bind<&ShellCasing::SetOwner>(this));
+  isThrown_ = false;
   TimerScheduler::Schedule(fuseTime, Bind<&ShellCasing::BurnDown>(this), &fuse_);
 }
 
@@ -23,11 +27,22 @@ void ShellCasing::OnDisable() {
                                                          Bind<&ShellCasing::SetOwner>(this));
 }
 
-void ShellCasing::Start() {
+/// Whoever takes it from the pool places it only then.
+void ShellCasing::FixedUpdate() {
+  if (std::exchange(isThrown_, true)) return;
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   if (launchForce != 0) body->AddForce(transform->Forward() * launchForce, ForceMode::Impulse);
   if (spinScale != 0) body->AddTorque(Looks::Chance().rotation().EulerAngles() * spinScale);
+}
+
+/// At rest and whole again, as it was the first time.
+void ShellCasing::OnSpawned() {
+  if (const auto body = GetComponent<Rigidbody>()) {
+    body->SetVelocity({});
+    body->SetAngularVelocity({});
+  }
+  if (const auto health = GetComponent<HealthComponent>()) health->ResetHealth();
 }
 
 void ShellCasing::BurnDown() {

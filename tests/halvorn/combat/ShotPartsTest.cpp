@@ -5,6 +5,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/ProjectileParts.h"
 #include "halvorn/combat/projectiles/ShellCasing.h"
@@ -46,6 +47,31 @@ TEST_F(ShotParts, CasingsFlyOutFallAndVanish) {
   Take("weapons/hoopoe");
   Fire(0.2f);
   EXPECT_EQ(Count<ShellCasing>(), 0) << "light has none";
+}
+
+/// Those of the second ball come out of the pool: they dropped where it burst, and no shot set them
+/// off.
+TEST_F(ShotParts, ThingsWithAFuseFlyOutOfEachBall) {
+  const auto ball = Take("weapons/starling")->HeldWeapon();
+  ball->splitWeapon = Resources::Load<WeaponItem>("range/squib");
+  const auto fuse = [] { return Object::FindObjectOfType<ShellCasing>(); };
+  std::vector<float> speeds;
+  for (int i = 0; i < 2; ++i) {
+    Aim({0, 6, 10});
+    Fire(0.05f);
+    for (int frame = 0; frame < 60 && !fuse(); ++frame) world.Step();
+    ASSERT_TRUE(fuse());
+    world.Run(0.1f);
+    speeds.push_back(fuse()->GetComponent<Rigidbody>()->Velocity().Magnitude());
+    const auto things = Object::FindObjectsOfType<ShellCasing>();
+    for (ShellCasing& thing : Alive(things)) {
+      const auto health = thing.GetComponent<HealthComponent>();
+      EXPECT_TRUE(health->ApplyDamage({.amount = 1})) << i;
+    }
+    world.Run(1.5f);
+    EXPECT_FALSE(fuse()) << i;
+  }
+  EXPECT_NEAR(speeds[1], speeds[0], 0.1f * speeds[0]);
 }
 
 TEST_F(ShotParts, CasingsKeepClearOfWhatHeAimsAt) {
