@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Scratch.h"
@@ -27,6 +28,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -77,7 +79,11 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
         Vector3::Distance(device.transform->Position(), player->transform->Position()) <
             kLockRadius)
       device.ShowLocked();
-  if (alarmObject && AlarmVisualsEnabled()) alarmObject->SetActive(true);
+  if (alarmObject && AlarmVisualsEnabled()) {
+    StopCoroutine(sirenEnds_);
+    alarmObject->SetActive(false);  // it may still die away
+    alarmObject->SetActive(true);
+  }
   Instantiate(alertPrefab, position, Quaternion::Identity);
   for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner)))
     if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
@@ -106,9 +112,21 @@ void LevelAlertManager::Update() {
   if (HasAlertTime() && alertEndTime < Time::time) EndAlert();
 }
 
+/// It dies away as softly as it came, also in the slow motion of a victory.
+Routine LevelAlertManager::EndSiren() {
+  constexpr float kTime = 1;  // second
+  const auto siren = alarmObject->GetComponent<AudioSource>();
+  const float loudness = siren ? siren->volume : 0;
+  for (TweenClock clock(kTime, true, Easing::Linear); siren && clock.IsRunning(); clock.Advance()) {
+    siren->volume = loudness * (1 - clock.Progress());
+    co_await NextFrame();
+  }
+  alarmObject->SetActive(false);
+}
+
 void LevelAlertManager::EndAlert() {
   alertEndTime = 0;
-  if (alarmObject) alarmObject->SetActive(false);
+  if (alarmObject) sirenEnds_ = StartCoroutine(EndSiren());
   const auto level = LevelManager::Instance();
   if (!level) return;
   for (InteractableDevice& device : Alive(level->devices)) {

@@ -5,6 +5,7 @@
 
 #include "engine/base/Curve.h"
 #include "engine/base/Vector.h"
+#include "engine/scene/Routine.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/core/events/GameEvent.h"
 
@@ -56,8 +57,10 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
 
  private:
   void EndAlert();
+  Routine EndSiren();
   void SealAgain();
 
+  RoutineHandle sirenEnds_;
   bool hasSealers_ = false;
   std::vector<Ref<InteractableDevice>> unsealed_;  ///< since the last Sealer is gone
 

@@ -180,6 +180,19 @@ TEST_F(Alarm, IsSeenHeardAndSurvived) {
                hud->alertObject->activeSelf());
 }
 
+TEST_F(Alarm, LetsItsSirenDieAway) {
+  const auto siren = alerts->alarmObject->GetComponent<AudioSource>();
+  ASSERT_TRUE(alerts->TriggerAlert({}, {}));
+  world.Run(2);
+  const float loudness = siren->volume;
+  alerts->CallOff();
+  world.Run(0.5f);
+  EXPECT_TRUE(siren->isPlaying());
+  EXPECT_NEAR(siren->volume, loudness / 2, loudness / 5);
+  world.Run(0.7f);
+  EXPECT_FALSE(siren->isPlaying());
+}
+
 TEST_F(Alarm, BringsMachinesThatHaveNotSeenThePlayer) {
   Box({0, 3, 9}, {30, 6, 1});
   const auto gunner =
