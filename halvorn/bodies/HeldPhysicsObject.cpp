@@ -162,10 +162,8 @@ Vector3 HeldPhysicsObject::HoldPlace() {
 /// Where its holder looks. Small ones are hit from above, not through the floor before them.
 Vector3 HeldPhysicsObject::AimPoint() const {
   constexpr float kNear = 6, kFar = 100;  // metres
-  constexpr LayerMask kSeen =
-      kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable | 1 << Layer::Actor;
   const Transform& hand = Hand();
-  const RaycastHit hit = Physics::Raycast(hand.Position(), hand.Forward(), kFar, kSeen);
+  const RaycastHit hit = Physics::Raycast(hand.Position(), hand.Forward(), kFar, kAimedLayers);
   const Vector3 point =
       hand.Position() + hand.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
   const bool isThing = hit && !kFirmLayers.Contains(hit.collider->gameObject->layer);

@@ -266,13 +266,8 @@ void Projectile::Steer() {
 
 /// What the player looks at.
 Vector3 Projectile::AimPoint() const {
-  constexpr LayerMask kSeen = kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
-                              1 << Layer::Deflector | 1 << Layer::Actor;
-  const PlayerCharacter& player = *PlayerCharacter::Instance();
-  const Transform& eye = *player.overlayCamera->transform;
-  RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 100, kSeen);
-  if (hit && hit.transform->Root() == player.transform)  // through his own fan
-    hit = Physics::Raycast(hit.point + eye.Forward() * 0.2f, eye.Forward(), 100, kSeen);
+  const Transform& eye = *PlayerCharacter::Instance()->overlayCamera->transform;
+  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 100, kAimedLayers);
   return hit ? hit.point : eye.Position() + eye.Forward() * 200;
 }
 

@@ -272,14 +272,10 @@ Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
   return Vector2(pitchSide * fan + pitch, yawSide * fan + yaw) * degrees;
 }
 
-/// What can be hit.
-static constexpr LayerMask kSeen = kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable |
-                                   1 << Layer::Deflector | 1 << Layer::Actor;
-
 /// What the player has in his sights; far off if it is only air.
 static RaycastHit AimedAt(const Transform& eye) {
   constexpr float kNear = 2, kFar = 1000;  // metres
-  RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kSeen);
+  RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kAimedLayers);
   if (!hit) hit.normal = -eye.Forward();
   hit.distance = hit ? Mathf::Max(kNear, hit.distance) : kFar;
   hit.point = eye.Position() + eye.Forward() * hit.distance;
@@ -305,7 +301,7 @@ void WeaponController::WarnOfOwnBlast() const {
     return;
   }
   constexpr LayerMask kFoes = 1 << Layer::Breakable | 1 << Layer::Actor;
-  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kSeen);
+  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kAimedLayers);
   if (hit && kFoes.Contains(hit.collider->gameObject->layer)) CrosshairOverlay::Warn();
 }
 
@@ -335,8 +331,8 @@ WeaponController::AimLine WeaponController::Aim() const {
   const float clear = way.Magnitude() - kBefore - kThick / slope;
   // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
   // looks, is not in his way.
-  if (Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kSeen) ||
-      (clear > 0 && Physics::SphereCast(start, kThick, way, clear, kSeen)))
+  if (Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kAimedLayers) ||
+      (clear > 0 && Physics::SphereCast(start, kThick, way, clear, kAimedLayers)))
     start = eye.Position();
   return {start, Quaternion::LookRotation(target - start)};
 }
