@@ -132,36 +132,43 @@ static void Mirror(Transform& point) {
   point.SetLocalRotation({turn.x, -turn.y, -turn.z, turn.w});
 }
 
+void WeaponController::PutModelAway() {
+  const auto old = std::exchange(model_, {});
+  if (!old) return;
+  const auto blade = old->GetComponent<FirstPersonWeaponRig>();
+  blade ? blade->SetEnabled(false) : old->gameObject->SetActive(false);
+  old->transform->SetParent({});  // it only goes at the end of the frame
+  blade ? blade->NotifyActiveChanged(false) : Destroy(old->gameObject);
+  firePoint = muzzlePoint = ownFirePoint_;
+  thrown_ = {};
+}
+
+void WeaponController::TakeInHand(const WeaponItem& weapon) {
+  const auto object = Instantiate(weapon.viewModelPrefab, Ref(weaponRig->transform));
+  if (!object) return;
+  model_ = object->GetComponent<ItemViewModel>();
+  model_->owner = this;
+  firePoint = model_->NextFirePoint();
+  muzzlePoint = model_->MuzzlePoint();
+  if (weapon.grapple) thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
+  if (thrown_) thrown_->owner = this;
+  model_->SetIcon(weapon);
+  weapon.TintRenderers(*object);
+  if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding())
+    model_->ApplyOverrideMaterial();
+}
+
 void WeaponController::SpawnHeldModel() {
   const auto weapon = HeldWeapon();
   if (isPlayer_ && weaponRig) {
     if (!ownFirePoint_) ownFirePoint_ = firePoint;
-    if (const auto old = std::exchange(model_, {})) {
-      const auto blade = old->GetComponent<FirstPersonWeaponRig>();
-      blade ? blade->SetEnabled(false) : old->gameObject->SetActive(false);
-      old->transform->SetParent({});  // it only goes at the end of the frame
-      blade ? blade->NotifyActiveChanged(false) : Destroy(old->gameObject);
-      firePoint = muzzlePoint = ownFirePoint_;
-      thrown_ = {};
-    }
-    const Ref<GameObject> prefab = weapon ? weapon->viewModelPrefab : nullptr;
-    if (const auto object = Instantiate(prefab, Ref(weaponRig->transform))) {
-      model_ = object->GetComponent<ItemViewModel>();
-      model_->owner = this;
-      firePoint = model_->NextFirePoint();
-      muzzlePoint = model_->MuzzlePoint();
-      if (weapon->grapple) thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
-      if (thrown_) thrown_->owner = this;
-      model_->SetIcon(*weapon);
-      weapon->TintRenderers(*object);
-      if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding())
-        model_->ApplyOverrideMaterial();
-    }
+    PutModelAway();
+    if (weapon) TakeInHand(*weapon);
+    const auto hand = weaponRig->WeaponModel();
     weaponRig->FindShellEjectPoint();
-    if (const auto& shells = weaponRig->shellEjectPoint;
-        shells && weaponRig->WeaponModel()->positionOffset.x < 0)
-      Mirror(*shells);
-    weaponRig->WeaponModel()->ShowModel();
+    if (weaponRig->shellEjectPoint && hand->positionOffset.x < 0)
+      Mirror(*weaponRig->shellEjectPoint);
+    hand->ShowModel();
   } else if (!modelPrefabs.empty()) {
     models_ = modelPrefabs;
     for (ItemViewModel& model : Alive(models_)) model.owner = this;

@@ -145,6 +145,9 @@ class WeaponController : public Behaviour {
   void FixedUpdate() override;
 
  private:
+  void PutModelAway();
+  void TakeInHand(const WeaponItem& weapon);
+
   // Firing; WeaponFiring.cpp.
   bool IsReady(WeaponItem& weapon, bool followUp);
   bool MustRest() const;
