@@ -130,11 +130,11 @@ void WanderingCreature::Chase() {
   }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (KeepsAway(distance)) return;
-  const bool rests = Time::time < restUntil_, isNear = distance < pounceRange;
-  if (isNear && !rests && !CanLand(eye->Position(), way) && Circle(way)) return;
-  Change(rests || isNear ? -4 * deceleration : acceleration, chaseSpeed);
+  const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
+  if (isNear && !CanLand(eye->Position(), way) && Circle(way)) return;
+  Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
-  if (isNear && !rests && CanLeap(way, meeting)) Crouch(way);
+  if (isNear && CanLeap(way, meeting)) Crouch(way);
 }
 
 /// Out of his face, while it rests or another one is about to leap. False when it needn't.
@@ -418,9 +418,9 @@ bool WanderingCreature::IsGroundAhead(Vector3 way) const {
 /// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
 /// else never lower than he is.
 bool WanderingCreature::IsGround(Vector3 place, float deepest) const {
-  constexpr float kSpare = 0.5f;  // metres
+  constexpr float kStep = 0.5f;  // metres
   const float below =
-      tracker_->target ? place.y - tracker_->target->transform->Position().y + kSpare : 0;
+      tracker_->target ? place.y - tracker_->target->transform->Position().y + kStep : 0;
   if (below < kDrop) deepest = std::max(deepest, below > kJump ? kDrop : below);
   return bool(Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers));
 }

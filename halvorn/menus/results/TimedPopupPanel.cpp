@@ -48,9 +48,7 @@ void TimedPopupPanel::SetTime(float seconds) {
 
 void TimedPopupPanel::SetTitleAndCount(std::string title, int target) {
   SetTitle(std::move(title));
-  target_ = target;
-  isCounting_ = true;
-  ResetCount();
+  SetCount(target, 0);
 }
 
 void TimedPopupPanel::ShowModifier(const RunModifier& modifier) {

@@ -198,6 +198,18 @@ void LinkNavNodes(LevelManager& level) {
 
 // ---- Machines ----------------------------------------------------------------------------------
 
+using Actors = std::vector<Ref<ModuleIdentity>>;
+
+/// Whom the first three groups are drawn from.
+std::array<Actors, 3> ActorGroups(const FloorDefinition& floor) {
+  const auto setter = LevelFlagSetter::Instance();
+  if (setter && setter->overridesActors)
+    return {setter->actorListA, setter->actorListB, setter->actorListC};
+  const auto roster = ItemRoster::Instance();
+  return {roster->actorListA, floor.actorListB.empty() ? roster->actorListB : floor.actorListB,
+          floor.actorListC.empty() ? roster->actorListC : floor.actorListC};
+}
+
 void SortActorSpots(LevelManager& level) {
   PutInRandomOrder(level.navNodes);
   for (const Ref<ActorSpawnPoint>& point : level.actorSpawnPoints)
@@ -287,6 +299,7 @@ void PlaceFinds(LevelManager& level) {
   level.SpawnCategory(FindKind::Pickup, level.categoryOnePrefab, choice.entryBonus,
                       LevelPrefabSettings::Instance()->categoryOneChance);
   level.SpawnCategory(FindKind::Weapon, level.categoryTwoPrefab, choice.weaponPicks, 0);
+  // These kinds count where the floor says what there is; else each stand shows what is offered.
   level.SpawnCategory(FindKind::Gadget, level.categoryThreePrefab, choice.firstItemPicks, 0);
   level.SpawnCategory(FindKind::Trait, level.categoryThreePrefab, choice.secondItemPicks, 0);
 }
@@ -382,21 +395,7 @@ void LevelManager::LayTripwires() {
 }
 
 Routine LevelManager::SpawnActors() {
-  const auto roster = ItemRoster::Instance();
-  const auto setter = LevelFlagSetter::Instance();
-  const bool isSet = setter && setter->overridesActors;
-  using Actors = std::vector<Ref<ModuleIdentity>>;
-  const FloorDefinition& floor = *levelChoice->floorDefinition;
-  const auto orUsual = [](const Actors& ofFloor, const Actors& usual) {
-    return ofFloor.empty() ? usual : ofFloor;
-  };
-  Actors groups[] = {roster->actorListA, orUsual(floor.actorListB, roster->actorListB),
-                     orUsual(floor.actorListC, roster->actorListC)};
-  if (isSet) {
-    groups[0] = setter->actorListA;
-    groups[1] = setter->actorListB;
-    groups[2] = setter->actorListC;
-  }
+  const auto groups = ActorGroups(*levelChoice->floorDefinition);
   // Small levels may ask for more than there is room for. Those that a wish is about need theirs.
   const auto wanted = levelChoice->MachinesAskedFor();
   const auto& asked = levelChoice->spawnCounts;
@@ -420,7 +419,7 @@ Routine LevelManager::SpawnActors() {
   for (const auto& machine : wanted) SpawnActor(machine);
   LayTripwires();
 
-  const auto mounted = roster->mountActorList;
+  const auto mounted = ItemRoster::Instance()->mountActorList;
   if (mounted.empty()) co_return;
   auto mounts = FindFreeMounts(*this);
   for (int i = 0; i < levelChoice->spawnCounts[3] && !mounts.empty(); ++i) {
