@@ -156,8 +156,16 @@ bool WanderingCreature::KeepsAway(float distance) {
 
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
   return Time::time >= *nextTurnAt_ && speed_ <= kStill && std::abs(way.y) <= pounceRange &&
-         Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
-         IsGround(eye->Position() + SpatialMath::Flatten(way));
+         Vector3::Angle(meeting, transform->Forward()) <= kLooksRight && IsGroundBelowHim(way);
+}
+
+/// The edges of a gap hold him, though a ray falls through it.
+bool WanderingCreature::IsGroundBelowHim(Vector3 way) const {
+  constexpr float kFoot = 0.3f;  // metres
+  const Vector3 his = eye->Position() + SpatialMath::Flatten(way);
+  const Vector3 ahead = transform->Forward() * kFoot, aside = transform->Right() * kFoot;
+  return IsGround(his) || IsGround(his + ahead) || IsGround(his - ahead) || IsGround(his + aside) ||
+         IsGround(his - aside);
 }
 
 /// Neither short of him nor behind him it would fall. An edge along its way is ground enough.

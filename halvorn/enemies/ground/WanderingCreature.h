@@ -61,6 +61,7 @@ class WanderingCreature : public StunPart {
   void Chase();
   bool KeepsAway(float distance);
   bool CanLeap(Vector3 way, Vector3 meeting) const;
+  bool IsGroundBelowHim(Vector3 way) const;
   bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
   bool Circle(Vector3 way);
   void Crouch(Vector3 way);

@@ -309,6 +309,15 @@ TEST_F(Machines, ARunnerLeapsNoFartherThanHeStandsWhereItWouldFall) {
   }
 }
 
+/// Where a door's sill doesn't quite meet the floor, the edges hold him.
+TEST_F(Machines, ARunnerLeapsAtWhoStandsOnAGap) {
+  Box({0, 20, 39.9f}, {40, 1, 20});
+  Box({0, 20, 60.1f}, {40, 1, 20});
+  player->motor->SetPosition({0, 20.6f, 50});
+  Meet("enemies/runner/runner", {0, 20.6f, 62});
+  EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12);
+}
+
 /// Nobody is safe there: on a record that turns, for one.
 TEST_F(Machines, ARunnerLeapsOnWhatMoves) {
   Box({0, 0.4f, 10}, {40, 0.8f, 40})->gameObject->layer = Layer::Platform;
