@@ -109,7 +109,7 @@ void RunFlowController::Update() {
   StepRides();
   WatchHaste();
   if (state_ == State::Idle) return;
-  timer_ += IsUnderWay() ? RidingTime() : Time::deltaTime;
+  timer_ += IsBrowsing() ? Time::deltaTime : RidingTime();
   switch (state_) {
     case State::Idle:
       break;
@@ -291,11 +291,6 @@ bool RunFlowController::HasChosen() const {
          column->selectedIndex < static_cast<int>(column->entries.size());
 }
 
-/// Not while it waits for his choice.
-bool RunFlowController::IsUnderWay() const {
-  return state_ != State::Idle && (state_ != State::Browse || HasChosen());
-}
-
 void RunFlowController::Browse() {
   PlayerCharacter::Instance()->SetViewLocked(true);
   if (HasChosen()) {
@@ -401,7 +396,7 @@ void RunFlowController::TellOfHaste() const {
 /// Whoever has done it once isn't told any more.
 void RunFlowController::WatchHaste() {
   constexpr float kMeant = 0.6f;  // longer than a press
-  const bool isHeld = IsUnderWay() && InputManager::GetButton(InputActionId::GoOn);
+  const bool isHeld = IsActive() && !IsBrowsing() && InputManager::GetButton(InputActionId::GoOn);
   haste_ = isHeld ? haste_ + Time::deltaTime : 0;
   if (haste_ >= kMeant && SaveManager::Instance()->profile.MarkSeen(kHasteName))
     captionLabel->Hide();

@@ -56,7 +56,8 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void ShowNextPage();
   void StartSequence();  ///< the way to the board
   bool IsActive() const { return state_ != State::Idle; }
-  bool IsBrowsing() const { return state_ == State::Browse; }
+  /// Whether it waits for his choice.
+  bool IsBrowsing() const { return state_ == State::Browse && !HasChosen(); }
   void SetState(State state);
   /// Whether a press is meant for the board, not for a page before it.
   static bool CanTakeInput();
@@ -84,7 +85,6 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
 
   // Choosing.
   bool HasChosen() const;
-  bool IsUnderWay() const;
   void SelectEntry(int index);
   void Navigate(int step);
   void Choose();

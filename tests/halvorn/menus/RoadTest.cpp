@@ -306,6 +306,12 @@ TEST_F(Road, CanBeGoneWithAController) {
 TEST_F(Road, WaitsWhileHeReadsAPageAndTheLevelArises) {
   Hold(KeyCode::F, 0.1f);
   Until(
+      "he has chosen", 20,
+      [] { return SaveManager::Run().CurrentFloorChoice()->selectedIndex >= 0; }, KeyCode::Return);
+  Hold(KeyCode::Escape, 0.1f);
+  EXPECT_TRUE(MenuScreenSet::IsMenuOpen()) << "from the first ride on";
+  Hold(KeyCode::Escape, 0.1f);
+  Until(
       "the level has begun", 30, [] { return LevelManager::Instance()->HasBegun(); },
       KeyCode::Return);
   Hold(KeyCode::Escape, 0.1f);
