@@ -1,5 +1,7 @@
 #include "halvorn/util/splines/BezierSpline.h"
 
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "engine/graphics/Gizmos.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -10,6 +12,20 @@ namespace halvorn {
 ENUM(ControlPointMode, Free, Aligned, Mirrored)
 DESCRIBE(CubicBezierCurve, FIELDS(points))
 DESCRIBE(BezierSpline, FIELDS(points_, modes_, loop_))
+
+/// With too few there is no way, and with one too many it leaps at its end.
+static void KeepWholeCurves(std::vector<Vector3>& points, const Behaviour& owner) {
+  const std::size_t count = points.size();
+  if (count >= 4 && count % 3 == 1) return;
+  Log::Error(Text("Curves have 4 points, or 7, 10 and so on, not ", count), &owner);
+  if (count < 4)
+    points = StraightCurve();
+  else
+    points.resize(count - (count - 1) % 3);
+}
+
+void CubicBezierCurve::Awake() { KeepWholeCurves(points, *this); }
+void BezierSpline::Awake() { KeepWholeCurves(points_, *this); }
 
 static Vector3 PointOn(const Transform& space, const std::vector<Vector3>& points, int first,
                        float t) {

@@ -22,6 +22,7 @@ class CubicBezierCurve : public Behaviour {
   void Reset() { points = StraightCurve(); }
 
  protected:
+  void Awake() override;
   void OnDrawGizmos() override;
 
  private:
@@ -60,6 +61,7 @@ class BezierSpline : public Behaviour {
   void Reset();
 
  protected:
+  void Awake() override;
   void OnDrawGizmos() override;
 
  private:

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/World.h"
+#include "engine/base/Log.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/util/splines/Bezier.h"
 #include "halvorn/util/splines/BezierSpline.h"
@@ -50,6 +51,21 @@ TEST(BezierSpline, KeepsItsTangentsAsTheirModesWant) {
   spline->AddCurve();
   EXPECT_EQ(spline->GetControlPoint(9), spline->GetControlPoint(0));
   EXPECT_ANY_THROW(spline->GetControlPoint(10));
+}
+
+/// As a designer may write them: who followed one of five points leapt at its end.
+TEST(CubicBezierCurve, HasWholeCurvesHoweverManyPointsAreWritten) {
+  World world;
+  for (const auto& [written, kept] : {std::pair{0, 4}, {3, 4}, {4, 4}, {5, 4}, {6, 4}, {7, 7}}) {
+    const auto object = world.Create();
+    object->SetActive(false);
+    const auto curve = object->AddComponent<CubicBezierCurve>();
+    curve->points.assign(written, Vector3::One);
+    LogCapture log;
+    object->SetActive(true);
+    EXPECT_EQ(curve->points.size(), kept) << written;
+    EXPECT_EQ(log.Count(LogLevel::Error), written != kept) << written;
+  }
 }
 
 TEST(SplineWalker, TurnsBackOrGoesRound) {
