@@ -9,19 +9,20 @@ DESCRIBE(WhirlEffect)
 DESCRIBE(FisheyeEffect, FIELDS(strengthX, strengthY))
 DESCRIBE(EffectPackTwoValueEffect, FIELDS(firstValue, secondValue))
 
-void SwirlEffect::SetValues(Material& material, const RenderTexture&) {
-  material.SetVector(
-      "place", {distortionCentre.x, distortionCentre.y, distortionRadius.x, distortionRadius.y});
+void SwirlEffect::SetValues(Material& material, const RenderTexture& source) {
+  material.SetVector("place", {distortionCentre.x, distortionCentre.y,
+                               distortionRadius.x * UsualWidth(source), distortionRadius.y});
   material.SetFloat("angle", amount * distortionAngle * Mathf::kDeg2Rad);
 }
 
 void FisheyeEffect::SetValues(Material& material, const RenderTexture& source) {
   const float bend = amount * 0.15625f;  // of one whose strength is 1
-  material.SetVector("bend", {AspectOf(source) * strengthX * bend, strengthY * bend, 0, 0});
+  material.SetVector(
+      "bend", {AspectOf(source) * UsualWidth(source) * strengthX * bend, strengthY * bend, 0, 0});
 }
 
-void EffectPackTwoValueEffect::SetValues(Material& material, const RenderTexture&) {
-  material.SetVector("heat", {amount * firstValue, secondValue, 0, 0});
+void EffectPackTwoValueEffect::SetValues(Material& material, const RenderTexture& source) {
+  material.SetVector("heat", {amount * firstValue, secondValue, UsualWidth(source), 0});
 }
 
 }  // namespace halvorn

@@ -201,6 +201,31 @@ TEST_F(Film, AreAsStrongInALargeWindow) {
   }
 }
 
+TEST_F(Film, BendsNoMoreInAWideWindow) {
+  constexpr int kHeight = 72, kWidth = 128;
+  const auto middle = [&](int width) {
+    camera->targetTexture = new RenderTexture(width, kHeight, 24);
+    world.Step();
+    const Sheet whole = Screen::ReadPixels(camera->targetTexture);
+    Sheet part;
+    for (int y = 0; y < kHeight; ++y) {
+      const auto row = whole.begin() + y * width + (width - kWidth) / 2;
+      part.insert(part.end(), row, row + kWidth);
+    }
+    return part;
+  };
+  const Sheet plain = middle(kWidth);
+  for (const Row& row : std::initializer_list<Row>{
+           {"FisheyeEffect", R"({ "strengthX": 1, "strengthY": 0 })"},
+           {"SwirlEffect", R"({ "distortionAngle": 90 })"},
+           {"EffectPackTwoValueEffect", R"({ "firstValue": 1, "secondValue": 0 })"}}) {
+    const auto effect = AddEffect(row.effect, row.values);
+    const Sheet usual = middle(kWidth);
+    EXPECT_LT(Difference(middle(2 * kWidth), usual), 0.7f * Difference(usual, plain)) << row.effect;
+    Object::DestroyImmediate(effect);
+  }
+}
+
 TEST_F(Darkroom, KeepsTheGlowOfSmallThingsAsTheyMove) {
   const Ref<Camera> camera = AddCamera();
   const Ref<MeshRenderer> spark = Add(PrimitiveType::Quad, {}, Color::White);
