@@ -14,7 +14,8 @@ namespace halvorn {
 
 DESCRIBE(FirstPersonWeaponShooter,
          FIELDS(recoilPositionForce, recoilRotationForce, recoilRollMinFactor, recoilDelay,
-                dryFireRecoilFactor, dryFireSound, muzzleFlashMaxAngle, alwaysShowMuzzleFlash))
+                dryFireRecoilFactor, dryFireSound, muzzleFlashMaxAngle, alwaysShowMuzzleFlash,
+                armPrefab))
 
 Ref<FirstPersonWeaponBase> FirstPersonWeaponShooter::WeaponModel() {
   if (!model_) model_ = GetComponent<FirstPersonWeaponBase>();

@@ -20,6 +20,7 @@ class FirstPersonWeaponShooter : public WeaponShooter {
   /// Pitch between shot and body from which no flash is seen, out of first person; 180 for none.
   float muzzleFlashMaxAngle = 180;
   bool alwaysShowMuzzleFlash = false;  ///< whatever that angle is
+  Ref<GameObject> armPrefab;           ///< holds each weapon by its grip; may be none
 
   Ref<FirstPersonWeaponBase> WeaponModel();
   virtual void ApplyRecoil();
