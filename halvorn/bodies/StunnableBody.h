@@ -61,9 +61,9 @@ class StunnableBody : public DormancySwitch {
   float accuracyBonus = 0;   ///< 0 to 1
   bool harmsActors = true;   ///< its shots hurt machines too
   bool harmsItself = false;  ///< and itself
-  float shieldedUntil = 0;  ///< game time; see IsShielded
+  float shieldedUntil = 0;   ///< game time; see IsShielded
   Ref<WeaponController> lastFiringController;
-  int firstCounter = 0, secondCounter = 0;  ///< above 0 while something shields it from blasts
+  int firstCounter = 0, secondCounter = 0;  ///< above 0 while blasts, or pulses, pass it by
 
   /// Marks it on the HUD; may be none.
   Ref<IndicatorTarget> indicatorAnchor;
