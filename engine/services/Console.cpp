@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/base/Static.h"
@@ -95,6 +96,7 @@ void Console::OnGUI() {
   static constexpr Color kColors[] = {{0.9f, 0.9f, 0.9f}, {1, 0.8f, 0.4f}, {1, 0.45f, 0.4f}};
   constexpr float kMargin = 12, kLineHeight = 20;
   const float width = Screen::width(), height = Screen::height() * 0.5f;
+  const bool isCurtained = std::exchange(GUI::isCurtained, false);  // one reads how a load goes
   GUI::color = {0, 0, 0, 0.85f};
   GUI::Box({0, 0, width, height});
   GUI::color = Color::White;
@@ -118,6 +120,7 @@ void Console::OnGUI() {
     }
   }
   if (below >= 0) scrolled_ = std::max(scrolled_ - below - 1, 0);  // the first line stays in sight
+  GUI::isCurtained = isCurtained;
 }
 
 }  // namespace engine

@@ -42,7 +42,8 @@ void Add(Sheet& sheet) {
       vertex.position = {place.x, Screen::height() - place.y, 0};
       vertex.color = Color(vertex.color) * GUI::color;
     }
-    (GUI::isBehind ? behind : before).Add(patch.vertices, patch.indices, patch.texture);
+    (GUI::isBehind || GUI::isCurtained ? behind : before)
+        .Add(patch.vertices, patch.indices, patch.texture);
   }
 }
 

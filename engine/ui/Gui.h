@@ -26,6 +26,8 @@ struct GUI {
   static inline Color color;
   static inline Matrix4x4 matrix;
   static inline bool isBehind = false;  ///< of all canvases, instead of before them
+  /// While a curtain hangs before the picture, all that is drawn here stands behind the canvases.
+  static inline bool isCurtained = false;
 
   /// Negative widths and heights mirror the texture about that edge.
   static void DrawTexture(Rect place, Ref<Texture> texture);

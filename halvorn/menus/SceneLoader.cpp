@@ -11,6 +11,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/Gui.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/menus/options/VolumeOption.h"
@@ -77,7 +78,10 @@ void SceneLoader::Show() {
   progressFill->gameObject->SetActive(request_.showProgress);
 }
 
+SceneLoader::~SceneLoader() { GUI::isCurtained = false; }
+
 void SceneLoader::Update() {
+  GUI::isCurtained = isLoading;
   if (!isLoading) return;
   const auto player = PlayerCharacter::Instance();
   if (player && player->cameraDetached) player->SetCameraDetached(false);

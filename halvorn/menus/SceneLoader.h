@@ -29,6 +29,8 @@ class SceneLoader : public SingletonBehaviour<SceneLoader> {
   float fadeInTime = 0.5f;         ///< seconds until it covers everything
   float fadeOutTime = 0.5f;
 
+  ~SceneLoader() override;
+
   bool isLoading = false;     ///< from the order to load until the new scene is seen
   bool isSceneReady = false;  ///< the new scene lives; only its curtain is still down
 
