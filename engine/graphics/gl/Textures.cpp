@@ -88,6 +88,7 @@ int MipCount(int width, int height) {
 struct TextureData {
   static void Upload(const Texture2D& texture) {
     if (!texture.device) {
+      texture.changed_ = {};
       texture.device = MakeTexture(GL_TEXTURE_2D);
       DeviceTexture& made = *texture.device;
       made.hasMips = texture.format_ == TextureFormat::RGBA32 && texture.width() > 1;
@@ -103,19 +104,25 @@ struct TextureData {
     }
     DeviceTexture& made = *texture.device;
     made.version = texture.Version();
+    // A new glyph is a few rows of a large page, and mustn't make its frame late.
+    const auto changed = std::exchange(texture.changed_, {texture.height(), 0});
+    const int begin = changed.begin, end = std::min(changed.end, texture.height());
+    if (begin >= end) return;
+    const std::vector<Color32>& pixels = texture.Pixels32();
+    const std::ptrdiff_t first = std::ptrdiff_t{begin} * texture.width();
+    const auto write = [&](GLenum format, GLenum type, const void* values) {
+      glTextureSubImage2D(made.id, 0, 0, begin, texture.width(), end - begin, format, type, values);
+    };
     if (texture.format_ == TextureFormat::Alpha8) {
-      std::vector<std::uint8_t> opacity;
-      opacity.reserve(texture.Pixels32().size());
-      for (const Color32 pixel : texture.Pixels32()) opacity.push_back(pixel.a);
+      std::vector<std::uint8_t> opacity(static_cast<std::size_t>(end - begin) * texture.width());
+      std::transform(pixels.begin() + first, pixels.begin() + first + std::ssize(opacity),
+                     opacity.begin(), [](Color32 pixel) { return pixel.a; });
       glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
-      glTextureSubImage2D(made.id, 0, 0, 0, texture.width(), texture.height(), GL_RED,
-                          GL_UNSIGNED_BYTE, opacity.data());
+      write(GL_RED, GL_UNSIGNED_BYTE, opacity.data());
+    } else if (texture.format_ == TextureFormat::RGBAHalf) {
+      write(GL_RGBA, GL_FLOAT, texture.halfPixels_.data() + first);
     } else {
-      const bool half = texture.format_ == TextureFormat::RGBAHalf;
-      glTextureSubImage2D(
-          made.id, 0, 0, 0, texture.width(), texture.height(), GL_RGBA,
-          half ? GL_FLOAT : GL_UNSIGNED_BYTE,
-          half ? static_cast<const void*>(texture.halfPixels_.data()) : texture.Pixels32().data());
+      write(GL_RGBA, GL_UNSIGNED_BYTE, pixels.data() + first);
     }
     if (made.hasMips) glGenerateTextureMipmap(made.id);
   }

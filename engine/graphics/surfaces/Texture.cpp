@@ -212,6 +212,7 @@ void Texture2D::SetPixel(int x, int y, Color color) {
   if (x < 0 || y < 0 || x >= width_ || y >= height_) return;
   const auto index = static_cast<std::size_t>(x + y * width_);
   Pixels32();
+  changed_ = {std::min(changed_.begin, y), std::max(changed_.end, y + 1)};
   if (IsHalf())
     halfPixels_[index] = Vector4(color);
   else
@@ -224,6 +225,7 @@ void Texture2D::SetPixels32(std::vector<Color32> pixels) {
     return;
   }
   pixels_ = std::move(pixels);
+  changed_ = {};
 }
 
 const std::vector<Color32>& Texture2D::Pixels32() const {
@@ -232,6 +234,7 @@ const std::vector<Color32>& Texture2D::Pixels32() const {
 }
 
 void Texture2D::OnLoaded() {
+  changed_ = {};
   if (!SoundSize(size_.x, size_.y, *this)) return;
   width_ = size_.x;
   height_ = size_.y;
@@ -301,6 +304,7 @@ std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& tex
   format_ = TextureFormat::RGBA32;
   isDue_ = false;
   halfPixels_.clear();
+  changed_ = {};
   pixels_.assign(static_cast<std::size_t>(size) * static_cast<std::size_t>(size), {});
   std::vector<Rect> rects(textures.size());
   for (const std::size_t i : order) {

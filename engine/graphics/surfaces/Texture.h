@@ -1,5 +1,6 @@
 #pragma once
 
+#include <limits>
 #include <memory>
 #include <string>
 #include <vector>
@@ -106,6 +107,12 @@ class Texture2D : public Texture {
   mutable std::vector<Color32> pixels_;
   std::vector<Vector4> halfPixels_;  ///< instead, for half floats
   std::uint32_t version_ = 0;
+
+  /// Rows that the device hasn't seen yet; `end` may lie beyond the last one.
+  struct Rows {
+    int begin = 0, end = std::numeric_limits<int>::max();
+  };
+  mutable Rows changed_;
 
   TYPE(Texture2D, Texture)
 };

@@ -771,6 +771,29 @@ TEST(SmoothMotion, KeepsUpWithWhatTurnsInFramesOnWhatMovesInSteps) {
   }
 }
 
+// Only rows that have changed are taken to the device.
+TEST_F(Pictures, ShowWhatWasPaintedSinceTheyWereDrawn) {
+  const Ref<Texture2D> paint = new Texture2D(8, 8);
+  const Ref<RenderTexture> copy = RenderTexture::GetTemporary(8, 8);
+  const auto shown = [&] {
+    paint->Apply();
+    Graphics::Blit(paint, copy);
+    return Screen::ReadPixels(copy);
+  };
+  std::vector<Color32> wanted(64, Color32(0, 0, 255, 255));
+  paint->SetPixels32(wanted);
+  EXPECT_EQ(shown(), wanted);
+  for (const int place : {2 + 3 * 8, 7 + 4 * 8, 0, 63}) {
+    wanted[place] = Color32(255, 0, 0, 255);
+    paint->SetPixel(place % 8, place / 8, Color::Red);
+    EXPECT_EQ(shown(), wanted) << place;
+  }
+  wanted.assign(64, Color32(0, 255, 0, 255));
+  paint->SetPixels32(wanted);
+  EXPECT_EQ(shown(), wanted);
+  RenderTexture::ReleaseTemporary(copy);
+}
+
 TEST(Texture, PacksOthersSideBySide) {
   World world;
   std::vector<Ref<Texture2D>> sources;
