@@ -13,7 +13,7 @@ void main() {
 
   vec2 way = uv * 2 - 1;
   float edge = smoothstep(1.1 - 0.9 * closing - 0.15 * now * (closing + ember), 1.5, length(way));
-  vec2 part = way * parting * (edge * 3 + now * ember) * amount;
+  vec2 part = way * parting * (edge * 3 + now * ember) * amount * UsualShare();
   vec3 color = vec3(PictureAt(uv - part).r, PictureAt(uv).g, PictureAt(uv + part).b);
   vec3 glow = mix(color * kEmber, kEmber, 0.35 * ember);
   color = mix(color, glow, edge * min(0.5 + ember + 0.3 * now, 1) * amount);

@@ -13,7 +13,7 @@ vec4 Slipped(vec2 along, float across) {
 #else
   float slip = Hash(vec2(beat, band + 5)) * 2 - 1;
 #endif
-  vec2 off = along * slip * current * 0.01 * chosen * Share();
+  vec2 off = along * slip * current * 0.01 * chosen * Share() * UsualShare();
   vec3 color = PictureAt(uv + off);
 #ifdef PARTING
   color.r = PictureAt(uv + off * 2.5).r;

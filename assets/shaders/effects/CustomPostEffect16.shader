@@ -11,7 +11,7 @@ void main() {
 #else
   float now = 0.75 + 0.25 * Hash(vec2(floor(seconds * speed * 12), 3));
 #endif
-  float dark = clamp(current * now, 0, 1) * mix(1, smoothstep(0, 0.9, length(FromMiddle())), edge);
+  float dark = clamp(current * now, 0, 1) * mix(1, smoothstep(0, 0.9, FarOut()), edge);
   vec3 color = OwnPixel();
   color = mix(color, vec3(BrightnessOf(color)), dark * paleness * 0.7);
   result = Over(mix(color, kInk, dark * 0.75), Share());

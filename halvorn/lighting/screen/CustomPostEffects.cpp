@@ -92,7 +92,11 @@ struct CustomPostEffect11Renderer : Sheet<CustomPostEffect11> {
 struct CustomPostEffect14Renderer : Sheet<CustomPostEffect14> {
   int Prepare(PostProcessContext& /*context*/, Material& sheet) override {
     const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
-    const Vector2 size = Own().customResolution ? Own().resolution.value : screen;
+    Vector2 size = screen;
+    if (Own().customResolution) {
+      size = Own().resolution;
+      size.x *= screen.x / screen.y * 9 / 16;  // stones stay as wide
+    }
     sheet.SetVector("pixels", {size.x, size.y, 0, 0});
     return 0;
   }

@@ -177,8 +177,8 @@ class CustomPostEffect13 : public PostProcessEffectSettings {
 class CustomPostEffect14 : public PostProcessEffectSettings {
  public:
   FloatParameter amount = 1.f, joint = 1.f, relief = 1.f, unevenness = 1.f, shimmer = 1.f;
-  BoolParameter customResolution = false;  ///< otherwise that of the window
-  Vector2Parameter resolution = Vector2(640, 480);
+  BoolParameter customResolution = false;           ///< otherwise that of the window
+  Vector2Parameter resolution = Vector2(640, 480);  ///< that of a window of 16:9
   TextureParameter mask;
 
   TYPE(CustomPostEffect14, PostProcessEffectSettings)

@@ -223,5 +223,40 @@ TEST_F(States, AreEachSeenInThePicture) {
   EXPECT_EQ(count, 21) << "the heartbeat is elsewhere";
 }
 
+TEST_F(States, AreNoStrongerInAWideWindow) {
+  constexpr int kHeight = 72, kUsual = 128, kWide = 256;
+  const Ref<Camera> camera = AddCamera();
+  camera->gameObject->AddComponent<PostProcessLayer>();
+  AddSun({20, 20, 0});
+  Add(PrimitiveType::Quad, {0, 0, 5}, Color(0.5f, 0.5f, 0.5f))
+      ->transform->SetLocalScale({50, 50, 1});
+  Add(PrimitiveType::Cube, {0.3f, 0.2f, 0}, Color::White);
+  const auto volume = world.Create<PostProcessVolume>();
+  const auto show = [&](std::string_view profile, float weight, int width) {
+    volume->sharedProfile = Resources::Load<PostProcessProfile>(profile);
+    volume->weight = weight;
+    camera->targetTexture = new RenderTexture(width, kHeight, 24);
+    world.Step();
+    return Screen::ReadPixels(camera->targetTexture);
+  };
+
+  // Red slips as many pixels aside.
+  volume->sharedProfile = Resources::Load<PostProcessProfile>("player/states/struck");
+  volume->profile()->GetSetting<CustomPostEffect06>()->across.Override(0.1f);
+  const auto slip = [&](int width) {
+    int count = 0;
+    for (const Color32 pixel : show("player/states/struck", 1, width))
+      count += std::abs(pixel.r - pixel.g) > 30;
+    return count;
+  };
+  const int usual = slip(kUsual);
+  EXPECT_GT(usual, 100);
+  EXPECT_NEAR(slip(kWide), usual, usual / 10);
+
+  // Death closes in from the corners, and not from where those of 16:9 would be.
+  for (const int width : {kUsual, kWide})
+    EXPECT_TRUE(show("player/states/dead", 0.02f, width) == show("player/states/dead", 0, width));
+}
+
 }  // namespace
 }  // namespace halvorn
