@@ -79,11 +79,7 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
         Vector3::Distance(device.transform->Position(), player->transform->Position()) <
             kLockRadius)
       device.ShowLocked();
-  if (alarmObject && AlarmVisualsEnabled()) {
-    StopCoroutine(sirenEnds_);
-    alarmObject->SetActive(false);  // it may still die away
-    alarmObject->SetActive(true);
-  }
+  if (alarmObject && AlarmVisualsEnabled()) alarmObject->SetActive(true);
   Instantiate(alertPrefab, position, Quaternion::Identity);
   for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Spawner)))
     if (const auto spawner = item.GetComponentInChildren<RandomPrefabSpawner>())
@@ -112,7 +108,8 @@ void LevelAlertManager::Update() {
   if (HasAlertTime() && alertEndTime < Time::time) EndAlert();
 }
 
-/// It dies away as softly as it came, also in the slow motion of a victory.
+/// It dies away as softly as it came, also in the slow motion of a victory, unless the next alarm
+/// needs it.
 Routine LevelAlertManager::EndSiren() {
   constexpr float kTime = 1;  // second
   const auto siren = alarmObject->GetComponent<AudioSource>();
@@ -120,13 +117,14 @@ Routine LevelAlertManager::EndSiren() {
   for (TweenClock clock(kTime, true, Easing::Linear); siren && clock.IsRunning(); clock.Advance()) {
     siren->volume = loudness * (1 - clock.Progress());
     co_await NextFrame();
+    if (HasAlertTime()) co_return;
   }
   alarmObject->SetActive(false);
 }
 
 void LevelAlertManager::EndAlert() {
   alertEndTime = 0;
-  if (alarmObject) sirenEnds_ = StartCoroutine(EndSiren());
+  if (alarmObject) StartCoroutine(EndSiren());
   const auto level = LevelManager::Instance();
   if (!level) return;
   for (InteractableDevice& device : Alive(level->devices)) {

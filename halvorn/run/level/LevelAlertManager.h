@@ -60,7 +60,6 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
   Routine EndSiren();
   void SealAgain();
 
-  RoutineHandle sirenEnds_;
   bool hasSealers_ = false;
   std::vector<Ref<InteractableDevice>> unsealed_;  ///< since the last Sealer is gone
 

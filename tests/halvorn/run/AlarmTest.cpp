@@ -185,6 +185,17 @@ TEST_F(Alarm, LetsItsSirenDieAway) {
   ASSERT_TRUE(alerts->TriggerAlert({}, {}));
   world.Run(2);
   const float loudness = siren->volume;
+  const auto raiseAgain = [&] {
+    alerts->cooldownEndTime = 0;
+    EXPECT_TRUE(Raise());
+    world.Run(0.1f);
+    EXPECT_EQ(siren->volume, loudness) << "it goes on";
+  };
+  raiseAgain();
+  alerts->CallOff();
+  world.Run(0.5f);
+  raiseAgain();
+  world.Run(1);
   alerts->CallOff();
   world.Run(0.5f);
   EXPECT_TRUE(siren->isPlaying());
