@@ -25,8 +25,7 @@ void StunFreezePart::Awake() {
 
 void StunFreezePart::SetStunned(bool stunned) {
   for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
-  for (RotationWobble& wobble : Alive(wobbles_))
-    wobble.StartCoroutine(wobble.FadeWeight(stunned ? 0 : 1));
+  for (RotationWobble& wobble : Alive(wobbles_)) wobble.FadeWeight(stunned ? 0 : 1);
   for (Collider& collider : Alive(areaColliders_)) collider.SetEnabled(!stunned);
   if (animator) animator->SetBool("Stunned", stunned);
 }

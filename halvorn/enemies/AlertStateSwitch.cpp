@@ -39,8 +39,7 @@ void AlertStateSwitch::Switch(bool on) {
   isOn_ = on;
   for (BeamEmitter& beam : Alive(beams_)) on ? beam.SwitchOn() : beam.SwitchOff();
   for (SimpleRotator& rotator : Alive(rotators_)) on ? rotator.Resume() : rotator.Stop();
-  for (RotationWobble& wobble : Alive(wobbles_))
-    wobble.StartCoroutine(wobble.FadeWeight(on ? 1 : 0));
+  for (RotationWobble& wobble : Alive(wobbles_)) wobble.FadeWeight(on ? 1 : 0);
   if (body && body->isStunned) return;  // its look is the stun's
   if (steering) on ? steering->TurnOff(true) : steering->TurnOn(true);
 }

@@ -64,7 +64,15 @@ void RotationWobble::Reset() {
   weight_ = 1;
 }
 
-Routine RotationWobble::FadeWeight(float target) {
+void RotationWobble::FadeWeight(float target) {
+  if (gameObject->activeInHierarchy())
+    StartCoroutine(Fade(target));
+  else  // nobody sees it
+    weight_ = target;
+}
+
+/// The last one wins.
+Routine RotationWobble::Fade(float target) {
   constexpr float kTime = 0.4f;  // seconds
   const float start = weight_;
   const int own = ++fades_;

@@ -19,7 +19,7 @@ class RotationWobble : public Behaviour {
   void Stop();   ///< it stays as it is
   void Reset();  ///< and goes on
   void SetWeight(float weight) { weight_ = weight; }
-  Routine FadeWeight(float target);  ///< towards another speed, 1 the usual one; the last one wins
+  void FadeWeight(float target);  ///< towards another speed, 1 the usual one
 
   Quaternion GetRotation() const;
   void SetRotation(Quaternion rotation);
@@ -30,6 +30,7 @@ class RotationWobble : public Behaviour {
 
  private:
   void ChooseNextSwing();
+  Routine Fade(float target);
 
   Quaternion rest_, from_, to_;
   float timer_ = 0;  ///< weighted seconds in this swing or pause

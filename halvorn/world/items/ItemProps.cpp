@@ -62,8 +62,7 @@ void SpriteEffectItem::SetStunned(bool stunned) {
   if (!cover) return;
   cover->SetVisible(IsAnyAwake());
   for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
-  for (RotationWobble& wobble : Alive(wobbles_))
-    wobble.StartCoroutine(wobble.FadeWeight(stunned ? 0 : 1));
+  for (RotationWobble& wobble : Alive(wobbles_)) wobble.FadeWeight(stunned ? 0 : 1);
 }
 
 // ---- Marker ------------------------------------------------------------------------------------
