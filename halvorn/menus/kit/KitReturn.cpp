@@ -24,8 +24,7 @@ void Prepare(const ContentCatalog& kit, bool isBought) {
 static float AmountOf(const std::string& id, const RunRecord& run, const PlayerCharacter& player) {
   for (const auto& holder : player.GetItemSequence())
     if (holder->heldItem->Id() == id) return holder->ammo;
-  const auto entry = std::ranges::find(run.items, id, &RunItemEntry::itemId);
-  return entry == run.items.end() ? -1 : entry->amount;
+  return run.AmountLeft(id);
 }
 
 bool IsPossible() {

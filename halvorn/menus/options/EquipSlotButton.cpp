@@ -1,7 +1,5 @@
 #include "halvorn/menus/options/EquipSlotButton.h"
 
-#include <algorithm>
-
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/input/Input.h"
@@ -54,8 +52,8 @@ static float AmountWith(Ref<ContentDefinition> found, const WeaponController& sl
   const bool isInAnotherHand =
       slot.heldItem != found && PlayerCharacter::Instance()->SequenceContains(found);
   if (!run || !found->IsConsumable() || isInAnotherHand) return -1;
-  const auto left = std::ranges::find(run->items, found->Id(), &RunItemEntry::itemId);
-  return left == run->items.end() ? -1 : left->amount + found->StartingAmmo();
+  const float left = run->AmountLeft(found->Id());
+  return left == -1 ? -1 : left + found->StartingAmmo();
 }
 
 void EquipSlotButton::Choose() {

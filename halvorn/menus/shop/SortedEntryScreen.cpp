@@ -381,9 +381,7 @@ void SortedEntryScreen::Confirm() {
 void SortedEntryScreen::EquipSelected() {
   const auto item = CurrentItem();
   if (IsInTargetSlot(item)) return;  // taken anew, it would forget what waits to be set off
-  const auto& entries = SaveManager::Run().items;
-  const auto entry = std::ranges::find(entries, item->Id(), &RunItemEntry::itemId);
-  targetSlot_->shown->Equip(item, entry == entries.end() ? -1 : entry->amount);
+  targetSlot_->shown->Equip(item, SaveManager::Run().AmountLeft(item->Id()));
   ScrollMenuScreen::Instance()->RefreshSlots();
 }
 

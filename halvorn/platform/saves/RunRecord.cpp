@@ -87,8 +87,12 @@ const RunMapEntry* RunRecord::CurrentEntry() const {
 }
 
 bool RunRecord::HasEntryFor(Ref<ContentDefinition> item) const {
-  return item && std::any_of(items.begin(), items.end(),
-                             [&](const RunItemEntry& entry) { return entry.itemId == item->Id(); });
+  return item && std::ranges::count(items, item->Id(), &RunItemEntry::itemId);
+}
+
+float RunRecord::AmountLeft(std::string_view id) const {
+  const auto entry = std::ranges::find(items, id, &RunItemEntry::itemId);
+  return entry == items.end() ? -1 : entry->amount;
 }
 
 void RunRecord::AddOrUpdateEntry(Ref<ContentDefinition> item, float amount, bool add) {

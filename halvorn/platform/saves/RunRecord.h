@@ -115,6 +115,8 @@ struct RunRecord {
   bool HasSelectedLevel() const { return CurrentEntry() != nullptr; }
 
   bool HasEntryFor(Ref<ContentDefinition> item) const;
+  /// What is left of an item, by its id; -1 for one that it doesn't have.
+  float AmountLeft(std::string_view id) const;
   /// Sets what is left of an item, or adds to it; one that is used up is removed.
   void AddOrUpdateEntry(Ref<ContentDefinition> item, float amount, bool add = false);
   void RemoveEntry(Ref<ContentDefinition> item);

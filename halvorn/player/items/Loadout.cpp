@@ -45,15 +45,12 @@ static bool RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
       isWhole = false;
       continue;
     }
-    const auto left = std::find_if(run.items.begin(), run.items.end(),
-                                   [&](const auto& it) { return it.itemId == entry.contentId; });
-    const float amount = left == run.items.end() ? item->StartingAmmo() : left->amount;
     const auto kind = static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
     if (kind == WeaponSlotKind::Carried)
       player.AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));
     else if (const auto holder = player.GetHolderForKind(kind)) {
       if (!holder->IsHoldingNothing()) bought.push_back(holder->heldItem);
-      holder->Equip(item, amount);
+      holder->Equip(item, run.AmountLeft(entry.contentId));
     } else {
       Log::Error(Text("The run has ", entry.contentId, " where nothing can be"), &player);
     }
