@@ -100,10 +100,13 @@ void DamageDirectionHud::DrawDisc(float degrees, float size, float depth) {
   GUI::DrawEllipse({at.x - size / 2, at.y - size / 2, size, size});
 }
 
+/// Of a picture of 16:9, in pixels: discs grow no further with a wider one, or they would cover it.
+static float UsualWidth() { return std::min<float>(Screen::width(), Screen::height() * 16 / 9.f); }
+
 void DamageDirectionHud::DrawIndicators() {
   std::erase_if(indicators_,
                 [&](const Indicator& it) { return Time::time - it.time > indicatorLifetime; });
-  const float width = Screen::width(), height = Screen::height();
+  const float width = UsualWidth(), height = Screen::height();
   for (Indicator& it : indicators_) {
     if (it.source && !it.source->gameObject->activeInHierarchy()) it.source = {};
     if (it.source) it.place = it.source->Position();
@@ -122,15 +125,15 @@ void DamageDirectionHud::DrawIndicators() {
 }
 
 void DamageDirectionHud::DrawDeath() {
-  const float width = Screen::width();
+  const float width = UsualWidth();
   const bool leave = HasClosed();
   spilled_ =
       Mathf::MoveTowards(spilled_, leave ? 0.f : 1.f, Time::deltaTime / (leave ? 0.45f : 0.35f));
   const float in = TweenUtility::EaseOutBack(spilled_, 0, 1, 1);
-  constexpr float kOutside = 0.2f;  // of the picture's width: clear of its corners, too
+  const float outside = 0.2f * Screen::width();  // clear of the corners, too
   GUI::color = ink;
   for (const Spill& spill : spills_)
-    DrawDisc(spill.angle, spill.size * width, (spill.depth * in - kOutside * (1 - in)) * width);
+    DrawDisc(spill.angle, spill.size * width, spill.depth * in * width - outside * (1 - in));
 }
 
 }  // namespace halvorn

@@ -22,7 +22,7 @@ class DamageDirectionHud : public Behaviour {
   float flashTime = 0.8f;       ///< seconds until that is gone
   float lowHealth = 0.25f;      ///< part of his health below which it stays and beats
 
-  float discSize = 0.9f;           ///< of the picture's width
+  float discSize = 0.9f;           ///< of the picture's width, or that of 16:9 in a wider one
   float discDepth = 0.2f;          ///< how far it comes in, of the picture's height
   float popDuration = 0.1f;        ///< seconds to come in
   float indicatorLifetime = 1.5f;  ///< seconds until it is out again
@@ -60,7 +60,7 @@ class DamageDirectionHud : public Behaviour {
   float flash_ = 0;  ///< 0 to 1
 
   struct Spill {
-    float angle, size, depth;  ///< degrees; parts of the picture's width
+    float angle, size, depth;  ///< degrees; parts of the same width
   };
   std::array<Spill, 9> spills_{};  ///< no death looks like the last
   float spilled_ = 0;              ///< 0 to 1: how far they have come in
