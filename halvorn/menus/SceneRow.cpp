@@ -40,13 +40,17 @@ void SceneRow::Awake() {
 /// The pages that led into the scene, the last one first, and the row that was taken on each.
 static Static<std::vector<std::pair<std::string, std::string>>> wayIn;
 
-void SceneRow::Open() {
+void SceneRow::KeepWayIn() {
   wayIn->clear();
   for (Ref<MenuPage> page = MenuPage::CurrentPage(); page;
        page = dynamic_cast<MenuPage*>(page->previousPage.Get())) {
     const auto row = page->KeptChoice();
     wayIn->emplace_back(page->Name(), row ? row->transform->Parent()->Name() : "");
   }
+}
+
+void SceneRow::Open() {
+  KeepWayIn();
   SaveManager::Instance()->SetRunAside();  // what happens there is no part of it
   SceneLoader::Instance()->LoadScene(scene, false);
 }

@@ -13,6 +13,8 @@ class SceneRow : public Behaviour {
   std::string scene;
 
   void Open();
+  /// For whoever leads out of the menu: `ComeBack` opens these pages again.
+  static void KeepWayIn();
   /// In the menu: opens the page on which the last one was chosen, and chooses it again.
   static void ComeBack();
 

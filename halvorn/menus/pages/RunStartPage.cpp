@@ -5,6 +5,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/SceneRow.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/FloorDefinition.h"
@@ -31,6 +32,7 @@ void RunStartPage::SelectSecond(int floor) {
 void RunStartPage::StartRun(int place) {
   chosenPlace = places.at(place);
   isPending = true;
+  SceneRow::KeepWayIn();
   SaveManager::Instance()->SetRunAside();
   SceneLoader::Instance()->LoadScene(MainMenuController::GameScene, true);
 }

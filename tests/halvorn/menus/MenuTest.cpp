@@ -524,6 +524,13 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   EXPECT_TRUE(saves->HasRunInProgress());
   EXPECT_EQ(SaveManager::Run().floor, 3);
   EXPECT_EQ(saves->profile.currency, 5);
+
+  EXPECT_EQ(Selected(), "Choir") << "the next one stands below it";
+  Choose("Crown");
+  WaitForScene();
+  const auto next = RunMapManager::Instance()->selectedChoice;
+  EXPECT_EQ(next->content->titleKey, "The Crown");
+  EXPECT_EQ(next->floor, 2);
 }
 
 /// The run waits, and nothing of the fight is part of it.
