@@ -14,7 +14,7 @@ void main() {
   float edge = smoothstep(clearRadius, 0.9, off) * intensity;
 
   vec3 sum = vec3(0);
-  vec2 pull = way / shape * edge * reach / max(off, 1e-4) * off * 2;
+  vec2 pull = way / shape * edge * reach * 2 / max(off, 1);  // no further in a wide picture
   float jitter = Random(dot(gl_FragCoord.xy, vec2(0.0671, 0.0583)));
   for (int i = 0; i < 10; ++i) sum += texture(mainTexture, uv - pull * (i + jitter) / 10).rgb;
   sum /= 10;
