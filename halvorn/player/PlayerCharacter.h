@@ -210,8 +210,11 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   /// Gives him something: into a free place, onto the same thing, or else into the run's record.
   /// The number of the place, counted from 1; -1 for the record.
   int AcquireItem(Ref<ContentDefinition> item);
-  int GrantItem(Ref<ContentDefinition> item);
+  int GrantItem(Ref<ContentDefinition> item, float amount = -1);
   int RefillOwnedItem(Ref<ContentDefinition> item);
+  /// What he has of it when he takes it there, with what is left of it there or put away; -1 for
+  /// whatever it has when it is new.
+  float AmountWith(Ref<ContentDefinition> found, Ref<WeaponController> place = {}) const;
   Ref<WeaponController> AddCarriedItem(Ref<StatModifierDefinition> gadget);
   void RemoveCarriedItem(Ref<StatModifierDefinition> gadget);
   void SetTool(Ref<PlayerModifierAsset> modifier);

@@ -97,7 +97,7 @@ bool PlayerCharacter::AnyEquipSlotActive() const {
 
 int PlayerCharacter::AcquireItem(Ref<ContentDefinition> item) {
   if (!item) return -1;
-  if (const int place = GrantItem(item); place > 0) return place;
+  if (const int place = GrantItem(item, AmountWith(item)); place > 0) return place;
   if (const int place = RefillOwnedItem(item); place > 0) return place;
   if (RunRecord* run = SaveManager::CurrentRun())
     run->AddOrUpdateEntry(item, item->StartingAmmo(), true);
@@ -105,12 +105,12 @@ int PlayerCharacter::AcquireItem(Ref<ContentDefinition> item) {
 }
 
 /// Into a place that nothing is in, or only what is used up.
-int PlayerCharacter::GrantItem(Ref<ContentDefinition> item) {
+int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
   if (const Ref<StatModifierDefinition> gadget =
           dynamic_cast<StatModifierDefinition*>(item.Get())) {
     if (gadget->statFlag) return AddCarriedItem(gadget) ? 1 : -1;
     if (!slotContainer || !slotContainer->IsHoldingNothing()) return -1;
-    slotContainer->EquipSecondary(gadget);
+    slotContainer->EquipSecondary(gadget, amount);
     return 1;
   }
   const Ref<WeaponItem> weapon = dynamic_cast<WeaponItem*>(item.Get());
@@ -119,7 +119,7 @@ int PlayerCharacter::GrantItem(Ref<ContentDefinition> item) {
     if (!slot) continue;
     const bool isSpent = slot->heldItem && slot->heldItem->IsConsumable() && slot->ammo <= 0;
     if (!slot->IsHoldingNothing() && !isSpent) continue;
-    slot->EquipPrimary(weapon);
+    slot->EquipPrimary(weapon, amount);
     return i + 1;
   }
   return -1;
@@ -137,6 +137,14 @@ int PlayerCharacter::RefillOwnedItem(Ref<ContentDefinition> item) {
   for (int i = 0; i < static_cast<int>(equipSlots.size()); ++i)
     if (refill(equipSlots[i])) return i + 1;
   return -1;
+}
+
+float PlayerCharacter::AmountWith(Ref<ContentDefinition> found, Ref<WeaponController> place) const {
+  const RunRecord* run = SaveManager::CurrentRun();
+  const bool isInAnotherHand = (!place || place->heldItem != found) && SequenceContains(found);
+  if (!run || !found->IsConsumable() || isInAnotherHand) return -1;
+  const float left = run->AmountLeft(found->Id());
+  return left == -1 ? -1 : left + found->StartingAmmo();
 }
 
 Ref<WeaponController> PlayerCharacter::AddCarriedItem(Ref<StatModifierDefinition> gadget) {

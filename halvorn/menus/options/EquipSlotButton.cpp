@@ -14,7 +14,6 @@
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/input/InputManager.h"
-#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 
@@ -46,21 +45,11 @@ void EquipSlotButton::Update() {
   if (InputManager::Player()->GetButtonDown(action)) element_->Press();
 }
 
-/// With what he has left of it, here or put away; -1 for whatever it has when it is new.
-static float AmountWith(Ref<ContentDefinition> found, const WeaponController& slot) {
-  const RunRecord* run = SaveManager::CurrentRun();
-  const bool isInAnotherHand =
-      slot.heldItem != found && PlayerCharacter::Instance()->SequenceContains(found);
-  if (!run || !found->IsConsumable() || isInAnotherHand) return -1;
-  const float left = run->AmountLeft(found->Id());
-  return left == -1 ? -1 : left + found->StartingAmmo();
-}
-
 void EquipSlotButton::Choose() {
   const Ref<ContentDefinition> item = *ItemInfoPanel::Current;
   onChosen();
   slot_->ReportHeldItem();  // put away, it keeps what it has left
-  slot_->Equip(item, AmountWith(item, *slot_));
+  slot_->Equip(item, PlayerCharacter::Instance()->AmountWith(item, slot_));
   HudManager::Instance()->SpawnUiElement(
       Format(Localizer::Translate("{0} is ready", "Hud"), item->DisplayName()), false, 2.5f, false);
 }

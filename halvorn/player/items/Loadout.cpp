@@ -55,8 +55,11 @@ static bool RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
       Log::Error(Text("The run has ", entry.contentId, " where nothing can be"), &player);
     }
   }
-  for (const Ref<ContentDefinition>& item : bought)
-    player.GrantItem(item);  // or he has put it away: the run's record knows it already
+  for (const Ref<ContentDefinition>& item : bought) {
+    if (item->IsConsumable() && player.SequenceContains(item)) continue;  // with what he had
+    // Or he has put it away: the run's record knows it already.
+    player.GrantItem(item, run.AmountLeft(item->Id()));
+  }
   return isWhole;
 }
 

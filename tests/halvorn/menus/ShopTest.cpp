@@ -497,6 +497,10 @@ TEST_F(ShopDeathTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
   EXPECT_EQ(find("rooster"), 4);
   EXPECT_EQ(find("toad"), 4);
   EXPECT_EQ(find("rooster"), 7) << "put away meanwhile";
+  EXPECT_EQ(find("toad"), 8);
+  slot.EquipSecondary({});  // the last one is used
+  base.Player().AcquireItem(base.Item("rooster"));
+  EXPECT_EQ(slot.ammo, 10) << "into a free place, too";
 }
 
 TEST_F(ShopDeathTest, ChangesHands) {

@@ -282,6 +282,28 @@ TEST(RunEnd, LetsHimTakeAlongWhatHeBuysAtTheBase) {
   }
 }
 
+TEST(RunEnd, AddsWhatHeBuysToWhatIsLeftOfIt) {
+  for (const int hand : {0, 1, -1}) {  // the one that it was in; or he had put it away
+    World world;
+    BeginRun();
+    world.Run(0.1f);
+    const int place = static_cast<int>(WeaponSlotKind::Weapon1);
+    const auto goldfinch = Resources::Load<ContentDefinition>("weapons/goldfinch");
+    RunRecord& run = SaveManager::Run();
+    run.loadoutSaved = true;
+    run.items = {{"goldfinch", 10}};
+    run.loadout = {{hand == 0 ? "goldfinch" : "jay", Text(place)},
+                   {hand == 1 ? "goldfinch" : "finch", Text(place + 1)}};
+    const auto player = PlayerCharacter::Instance();
+    player->AcquireItem(goldfinch);
+    player->SetupForMode(true, true);
+    float sum = 0;
+    for (const auto& holder : player->GetItemSequence())
+      if (holder->heldItem == goldfinch) sum += holder->ammo;
+    EXPECT_EQ(sum, 10 + goldfinch->StartingAmmo()) << hand;
+  }
+}
+
 // A run from a version of the game that had other weapons.
 TEST(RunEnd, ArmsHimAnewWhenNoWeaponOfHisExistsAnyMore) {
   for (const bool isOneLeft : {false, true}) {
