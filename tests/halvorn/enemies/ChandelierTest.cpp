@@ -130,6 +130,9 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   ASSERT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
   EXPECT_EQ(crown->HealthFraction(), 1);
   EXPECT_GT(crown->core->Up().y, 0.95f);
+  const DamageableBody& turret = *crown->coreBody;
+  EXPECT_LT(Vector3::Distance(turret.GetTargetPoint()->Position(), turret.transform->Position()), 1)
+      << "shots that seek it would end on its hull";
 
   // One shot each time, after it has trembled.
   const auto shots = [] { return Object::FindObjectsOfType<Projectile>().size(); };
