@@ -80,7 +80,7 @@ void DamageDirectionHud::DrawFlash() {
   }
   if (flash_ <= 0) return;
   const float width = Screen::width(), height = Screen::height();
-  const float rim = width;  // more than the corners need
+  const float rim = height / 2;  // covers the corners; a wider line would be no ellipse inside
   for (const float behind : {0.f, 0.05f}) {
     // 1.42 of the picture just leaves the corners free.
     const float open = 1.42f - 0.35f * flash_ + behind;
