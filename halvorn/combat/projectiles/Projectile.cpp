@@ -132,16 +132,20 @@ void Projectile::Explode() {
 void Projectile::Expire() {
   if (std::exchange(flight_.expired, true)) return;
   for (ProjectileExpiryListener& listener : Alive(listeners_)) listener.OnProjectileExpired();
-  if (trail_) {
-    trail_->transform->SetParent({});  // it fades where it is, and ends by itself
-    if (auto particles = trail_->GetComponent<ParticleSystem>()) particles->Stop();
-    trail_ = {};
-  }
+  LeaveTrail();
   Explode();
   if (noPooling)
     Destroy(gameObject);
   else
     ObjectPool::DespawnObject(gameObject);
+}
+
+/// It fades where it is, and ends by itself.
+void Projectile::LeaveTrail() {
+  if (!trail_) return;
+  trail_->transform->SetParent({});
+  if (auto particles = trail_->GetComponent<ParticleSystem>()) particles->Stop();
+  trail_ = {};
 }
 
 void Projectile::SetOff() {
@@ -156,6 +160,7 @@ void Projectile::OnEnable() {
 }
 
 void Projectile::OnDespawned() {
+  LeaveTrail();  // not everybody lets it expire
   flight_.isStuck = false;
   if (stuckVisual_) stuckVisual_->SetActive(false);  // the next shot may leave in this frame
   Destroy(std::exchange(stuckVisual_, {}));

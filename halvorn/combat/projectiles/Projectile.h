@@ -150,6 +150,7 @@ class Projectile : public Behaviour, public PoolHooks {
   };
 
   void ResetState();
+  void LeaveTrail();
   bool IsSteered() const;
   void Turn(Quaternion rotation);
 

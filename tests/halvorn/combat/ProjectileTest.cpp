@@ -84,6 +84,7 @@ TEST_F(Shot, LooksOutOfThePoolAsItDidTheFirstTime) {
           world.Step(0.02f);
         }
         shot->Expire();
+        ObjectPool::DespawnObject(Launch({0, 3, 0})->gameObject);  // as when its machine falls
         world.Run(1);
       }
       EXPECT_EQ(looks[0], looks[1]);
