@@ -77,7 +77,7 @@ bool LayoutGenerator::Run(bool log) {
       return true;
     }
   }
-  Log::Warning("No plan has passed; the last one stays");
+  Log::Info("No plan has passed; the last one stays");
   return false;
 }
 

@@ -79,6 +79,7 @@ void LevelManager::GenerateLayout() {
   if (FixedRoomPlacer::Exists()) return;
   Random::InitState(levelChoice->seed);
   std::optional<LayoutGenerator> drawn;
+  bool whole = false;
   // A small area can't always be cut into parts: then it stays whole.
   for (const LayoutKind kind : {levelChoice->layoutKind, LayoutKind::Standard}) {
     LayoutGenerator& plan = drawn.emplace();
@@ -86,8 +87,10 @@ void LevelManager::GenerateLayout() {
     plan.ApplyParameters(levelChoice->floorDefinition->layoutParameters);
     plan.ApplyLayoutKind(kind);
     plan.SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
-    if (plan.Run(GameSettings::Debug().logLayout)) break;
+    whole = plan.Run(GameSettings::Debug().logLayout);
+    if (whole) break;
   }
+  if (!whole) Log::Warning("This level is built from a plan that hasn't passed");
 
   int lowest = INT_MAX;
   for (const LayoutCell* cell : drawn->cells) lowest = std::min(lowest, cell->layer);
