@@ -115,7 +115,9 @@ void Onlooker::WatchEye() {
   const Vector3 forward = camera->transform->Forward();
   turnBefore_ = std::exchange(turn_, Vector3::Angle(std::exchange(look_, forward), forward));
   eye_ = camera->transform->Position();
-  const float speed = player ? player->hub->Velocity.Get().Magnitude() : 0;
+  // A wall may end a dash in the frame in which it begins.
+  const float dash = player && player->IsDashGliding() ? player->dashForce * 60 : 0;
+  const float speed = player ? std::max(player->hub->Velocity.Get().Magnitude(), dash) : 0;
   const float before = std::exchange(speed_, speed);
   fastest_ = std::max({speed, before, std::exchange(speedBefore_, before)});
   aside_ = eyePath_.Add(eye_, fastest_ * kSpare * Time::deltaTime);
