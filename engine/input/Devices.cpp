@@ -251,9 +251,15 @@ std::string Devices::SignOn(KeyCode key) {
   return SDL_GetKeyName(SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + place)));
 }
 
+/// While it is locked it wanders out of sight. It comes back where it was left, or it would choose
+/// whatever lies under it on the page that has set it free.
 void Devices::SetCursor(bool visible, bool locked) {
   if (!Screen::Window()) return;
+  static SDL_Point left;
+  const bool wasLocked = SDL_GetRelativeMouseMode();
+  if (locked && !wasLocked) SDL_GetMouseState(&left.x, &left.y);
   SDL_SetRelativeMouseMode(locked ? SDL_TRUE : SDL_FALSE);
+  if (!locked && wasLocked) SDL_WarpMouseInWindow(nullptr, left.x, left.y);
   SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE);
 }
 
