@@ -7,7 +7,6 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
-#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -31,6 +30,7 @@ void CaptionPanel::ClearElements() {
   for (const Ref<GameObject>& element : elements_) HierarchyUtility::DestroyUnseen(element);
   elements_.clear();
   keys_.clear();
+  words_.clear();
   waitKey_.clear();
 }
 
@@ -48,8 +48,14 @@ void CaptionPanel::Show(const CaptionLine& line) {
       const auto text = Instantiate(textPrefab, transform);
       text->text = prompt.GetText();
       elements_.push_back(text->gameObject);
+      words_.push_back({text, prompt});
     }
   }
+}
+
+void CaptionPanel::Translate() {
+  for (const Word& word : words_)
+    if (word.label) word.label->text = word.prompt.GetText();
 }
 
 void CaptionPanel::Hide() {

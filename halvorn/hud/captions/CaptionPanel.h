@@ -6,6 +6,7 @@
 #include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 
 namespace engine {
 class CanvasGroup;
@@ -15,7 +16,6 @@ class Label;
 namespace halvorn {
 
 class BindingGlyph;
-struct CaptionLine;
 
 /// Shows what a line is about: words, and the keys to press for it on the controller in use. Its
 /// keys beat when the player takes long.
@@ -29,6 +29,7 @@ class CaptionPanel : public Behaviour {
 
   void Show(const CaptionLine& line);
   void Hide();
+  void Translate();
 
   // Under something else.
   void HideTemporarily();
@@ -45,7 +46,13 @@ class CaptionPanel : public Behaviour {
   void OnKeySeen(const std::string& key);
   void ClearElements();
 
+  struct Word {
+    Ref<Label> label;
+    CaptionPrompt prompt;
+  };
+
   std::vector<Ref<GameObject>> elements_;
+  std::vector<Word> words_;
   std::vector<Ref<BindingGlyph>> keys_;
   std::string waitKey_;  ///< of the line
   float shownTime_ = 0;  ///< seconds

@@ -493,6 +493,9 @@ void OverlayCaptionPanel::Translate() {
   if (titleText) titleText->text = sequence->GetTitle();
   if (lineText && CurrentLine() && !lineText->text.empty())
     lineText->text = sequence->GetLineText(line_);
+  if (labelText && CurrentLine() && CurrentLine()->HasLabel())
+    labelText->text = ToUpper(sequence->GetLineLabel(line_));
+  if (captionPanel) captionPanel->Translate();
   FollowLayout();
 }
 

@@ -176,6 +176,17 @@ TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
   EXPECT_EQ(panel->lineText->text, "Fire with RT.");
 }
 
+TEST_F(Told, SaysWhatToDoInTheLanguageThatHeChoosesMeanwhile) {
+  told->lines[0].waitKey = "Mapped";
+  told->lines[0].prompts = {{.value = "Map"}};
+  tracker->Show(told, false, false);
+  world.Run(1.5f);
+  const auto word = panel->captionPanel->GetComponentInChildren<Label>();
+  EXPECT_EQ(word->text, "Map");
+  Localizer::SetLanguage("German");
+  EXPECT_EQ(word->text, "Karte");
+}
+
 TEST_F(Told, GrowsForALongerLanguage) {
   told->lines.resize(1);
   told->lines[0] = {};
