@@ -225,9 +225,10 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void ReleaseTriggers();
   void PostItemSounds();
 
-  // Devices that he uses keep the rooms behind them awake.
+  // Devices that he is near, or sees through, keep the rooms behind them awake.
   void RegisterTrackedObject(Ref<InteractableDevice> device);
   void UnregisterTrackedObject(Ref<InteractableDevice> device);
+  bool IsTracked(Ref<InteractableDevice> device) const;
 
   // ---- Moving ----------------------------------------------------------------------------------
 

@@ -137,8 +137,12 @@ std::vector<Ref<Room>> PlayerCharacter::RoomsBehind(const InteractableDevice& de
   return rooms;
 }
 
+bool PlayerCharacter::IsTracked(Ref<InteractableDevice> device) const {
+  return std::ranges::count(trackedDevices_, device) > 0;
+}
+
 void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice> device) {
-  if (std::count(trackedDevices_.begin(), trackedDevices_.end(), device)) return;
+  if (IsTracked(device)) return;
   const auto rooms = RoomsBehind(*device);
   if (!rooms.empty() && !outOfPlay) rooms.front()->Activate();
   trackedDevices_.push_back(device);

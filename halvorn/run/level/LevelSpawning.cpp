@@ -55,7 +55,7 @@ void LevelManager::UpdateRoomActivation() {
   // He is near a way into it, or sees through one.
   const auto isNextDoor = [&](Room& room) {
     return std::ranges::any_of(passageDevices, [&](const Ref<InteractableDevice>& way) {
-      return way->KeepsRoomsAwake() && std::ranges::count(way->rooms, Ref<Room>(&room));
+      return player->IsTracked(way) && std::ranges::count(way->rooms, Ref<Room>(&room));
     });
   };
   const bool seesOutside = !here || IsOpen(*here);

@@ -317,20 +317,16 @@ bool InteractableDevice::IsSeenThrough(const PlayerCharacter& player) {
   return Time::time < seenUntil_;
 }
 
-/// The rooms behind it stay awake for who is near or sees into them.
-void InteractableDevice::KeepRoomsAwake(PlayerCharacter& player, bool isNear) {
-  const bool keeps = isNear || IsSeenThrough(player);
-  if (std::exchange(keepsAwake_, keeps) == keeps) return;
-  keeps ? player.RegisterTrackedObject(this) : player.UnregisterTrackedObject(this);
-}
-
-/// It shines for who is near.
+/// It shines for who is near, and the rooms behind it wake. They also do for who sees into them.
 void InteractableDevice::UpdateHighlight() {
   const auto player = PlayerCharacter::Instance();
   if (!highlightRenderer || !player) return;
   const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
   const float nearness = 1 - GameSettings::Instance()->InverseLerp01(distance);
-  KeepRoomsAwake(*player, nearness > 0);
+  if (nearness > 0 || IsSeenThrough(*player))
+    player->RegisterTrackedObject(this);
+  else
+    player->UnregisterTrackedObject(this);
   if (std::abs(nearness - nearness_) < 0.02f && (nearness > 0) == (nearness_ > 0)) return;
   nearness_ = nearness;
 

@@ -70,8 +70,7 @@ class InteractableDevice : public Behaviour {
   bool IsUsable() const { return usable_; }  ///< closed, and ready
   bool IsSpent() const { return spent_; }    ///< sealed; takes a key
   bool IsLocked() const { return locked_; }
-  bool KeepsRoomsAwake() const { return keepsAwake_; }  ///< for who is near or sees into them
-  float Progress() const { return progress_; }          ///< of its opening, 0 to 1
+  float Progress() const { return progress_; }  ///< of its opening, 0 to 1
 
   void ShowLocked();
   void ShowSpent();
@@ -108,7 +107,6 @@ class InteractableDevice : public Behaviour {
   void ShowMarker(const Ref<GameObject>& marker, bool isThere);
   void Block(bool closed) const;
   bool IsSeenThrough(const PlayerCharacter& player);
-  void KeepRoomsAwake(PlayerCharacter& player, bool isNear);
   void UpdateHighlight();
 
   bool usable_ = false, spent_ = false, locked_ = false;
@@ -121,7 +119,6 @@ class InteractableDevice : public Behaviour {
   float nearness_ = -1;      ///< of the player, as last shown
   float nextLook_ = 0;       ///< game time of the next look whether he sees through it
   float seenUntil_ = 0;      ///< game time
-  bool keepsAwake_ = false;  ///< the rooms behind it
   bool linkedObjectHidden_ = false;
   Ref<Animation> leaving_;  ///< of a marker
   Ref<Animator> animator_;
