@@ -10,6 +10,7 @@
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/enemies/great/walker/WalkerParts.h"
+#include "halvorn/level/rooms/Room.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -184,6 +185,15 @@ TEST_F(BreakApart, ShutsItsHallBehindWhoeverIsInsideAndOpensItAtItsDeath) {
   EXPECT_TRUE(arena->door->atB || arena->door->IsRunning());
   world.Run(3);
   EXPECT_TRUE(arena->door->atB);
+
+  world.Create<Room>({0, 0, -100})->moduleVolume.size = ModuleSize::Large;
+  player->motor->SetPosition({0, 0.1f, -90});  // he got out after all
+  world.Run(3);
+  EXPECT_FALSE(arena->door->atB);
+  player->motor->SetPosition({0, 0.2f, -18});
+  world.Run(3);
+  EXPECT_TRUE(arena->door->atB);
+
   walker->mainBody->Kill();
   world.Run(3);
   EXPECT_FALSE(arena->door->atB);

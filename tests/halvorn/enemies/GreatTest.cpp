@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
@@ -135,11 +136,13 @@ TEST_P(Great, IsNotBeatenByWhoeverLeavesTheGame) {
 }
 
 TEST_P(Great, DiesWithinOneFrame) {
+  LogCapture log;
   WakeUp();
   for (int blow = 0; blow < 200 && !machine->IsDead(); ++blow) Hurt(1000);
   if (!machine->IsDead()) machine->GetComponent<StunnableBody>()->damageBody->Kill();
   ASSERT_TRUE(machine->IsDead());
   ExpectThatItPaysBeforeTheLevelEnds();
+  for (const LogLine& line : log.Lines()) EXPECT_EQ(line.level, LogLevel::Info) << line.text;
 }
 
 TEST_P(Great, OutlivesThePlayerAndWaitsForWhoeverComesBack) {

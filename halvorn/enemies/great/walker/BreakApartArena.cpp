@@ -12,6 +12,7 @@
 #include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -60,10 +61,21 @@ void BreakApartArena::SetDoorShut(bool shut) {
   if (door) door->BeginMove();
 }
 
+/// Whoever got out after all, by a dash or a gadget, finds it open when he comes back.
+static bool IsNextDoor(const BreakApartArena& arena, const PlayerCharacter& player) {
+  const auto room = player.GetCurrentRoom();
+  return room && room != arena.GetComponentInParent<Room>();
+}
+
 void BreakApartArena::Update() {
   constexpr float kInside = 52;  // metres from its middle
   const auto player = PlayerCharacter::Instance();
-  if (!isToShut_ || isShut_ || !door || !player) return;
+  if (!isToShut_ || !door || !player) return;
+  if (isShut_) {
+    if (!IsNextDoor(*this, *player)) return;
+    isShut_ = false;
+    return door->BeginMove();
+  }
   const Vector3 way = player->transform->Position() - transform->Position();
   if (Vector3(way.x, 0, way.z).Magnitude() > kInside) return;
   isShut_ = true;

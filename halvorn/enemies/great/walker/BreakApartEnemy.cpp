@@ -301,9 +301,10 @@ void BreakApartEnemy::RevealWeakPoint() {
   GrowWeakPoint();
 }
 
+/// By itself, as it may be shot off before it is full-grown.
 void BreakApartEnemy::GrowWeakPoint() {
-  StartCoroutine(TweenUtility::ScaleRoutine(shownPoint_->gameObject, Vector3::One, kGrowTime,
-                                            Easing::InOutCubic));
+  shownPoint_->StartCoroutine(TweenUtility::ScaleRoutine(shownPoint_->gameObject, Vector3::One,
+                                                         kGrowTime, Easing::InOutCubic));
 }
 
 // ---- Its end -----------------------------------------------------------------------------------
