@@ -1,8 +1,10 @@
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Language.h"
+#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
@@ -51,6 +53,14 @@ bool EquipmentSlotPanel::IsSpent() const {
          shown->heldItem->IsConsumable() && shown->AmmoState() == WeaponController::Supply::Empty;
 }
 
+/// How many of a gadget that works by itself he carries; empty for a single one.
+static std::string CarriedText(const Ref<ContentDefinition>& gadget) {
+  const auto count = std::ranges::count_if(
+      PlayerCharacter::Instance()->carriedItems,
+      [&](const auto& holder) { return holder && holder->heldItem == gadget; });
+  return count > 1 ? Text("× ", count) : "";
+}
+
 void EquipmentSlotPanel::Show(Ref<WeaponController> holder) {
   shown = holder;
   if (shown) shown->ReportHeldItem();
@@ -59,7 +69,10 @@ void EquipmentSlotPanel::Show(Ref<WeaponController> holder) {
   const std::string empty = Localizer::Translate("Empty", "Hud");
   iconGroup->SetIcon(item);
   nameText->text = isEmpty ? "" : item->DisplayName();
-  infoText->text = isEmpty || IsSpent() ? empty : item->ShowsAmmo() ? shown->GetAmmoText() : "";
+  infoText->text = isEmpty || IsSpent()   ? empty
+                   : IsFixedGadget(*this) ? CarriedText(item)
+                   : item->ShowsAmmo()    ? shown->GetAmmoText()
+                                          : "";
   infoPlate->gameObject->SetActive(!infoText->text.empty());
   nameText->gameObject->SetActive(selected_);
   if (isEmpty) return;

@@ -1,5 +1,7 @@
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 
+#include <algorithm>
+
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -147,10 +149,14 @@ void ScrollMenuScreen::RefreshSlots() {
   const auto player = PlayerCharacter::Instance();
   for (int i = 0; i < 4; ++i) weaponSlots.at(i)->Show(player->GetEquipSlot(i));
   gadgetSlots.at(0)->Show(player->slotContainer);
-  for (int i = 0; i < static_cast<int>(itemPanels.size()); ++i) {
-    const auto item = player->GetItemAt(i);
-    itemPanels[i]->gameObject->SetActive(bool(item));
-    if (item) itemPanels[i]->Show(item);
+  // One place for each kind: deep in a run he carries several of some.
+  std::vector<Ref<WeaponController>> kinds;
+  for (WeaponController& holder : Alive(player->carriedItems))
+    if (std::ranges::find(kinds, holder.heldItem, &WeaponController::heldItem) == kinds.end())
+      kinds.push_back(&holder);
+  for (std::size_t i = 0; i < itemPanels.size(); ++i) {
+    itemPanels[i]->gameObject->SetActive(i < kinds.size());
+    if (i < kinds.size()) itemPanels[i]->Show(kinds[i]);
   }
 }
 

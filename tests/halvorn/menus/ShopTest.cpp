@@ -467,6 +467,22 @@ TEST_F(ShopDeathTest, ShowsWhoTakesSomethingAllThatHeCarries) {
   EXPECT_TRUE(SaveManager::Run().HasEntryFor(base.Item("cicada")));
 }
 
+/// Deep in a run he carries more of them than the page has places.
+TEST_F(ShopDeathTest, ShowsEachKindOfCarriedGadgetOnceAndSaysHowMany) {
+  ShopVisit base;
+  base.BeginLevel();
+  for (const char* name :
+       {"owl", "owl", "hen", "owl", "hen", "beetle", "woodpecker", "kestrel", "magpie"})
+    base.Player().AcquireItem(base.Item(name));
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  std::string shown;
+  for (const auto& panel : page->itemPanels)
+    if (panel->gameObject->activeSelf())
+      shown += Text(panel->ShownItem()->Name(), panel->infoText->text, "; ");
+  EXPECT_EQ(shown, "hen× 3; owl× 3; beetle; woodpecker; kestrel; magpie; ");
+}
+
 TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
   ShopVisit base;
   base.BeginLevel();
