@@ -1,3 +1,4 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
@@ -7,6 +8,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/TextAsset.h"
+#include "engine/services/Localization.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
@@ -15,6 +18,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/texts/LocalizedText.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 
@@ -80,6 +84,26 @@ TEST(Assets, WhatFlashesWhenItIsHitHasSomethingToFlash) {
     ++count;
   }
   EXPECT_GT(count, 20);
+}
+
+/// A word that has none stays English, and only the log tells.
+TEST(Assets, LabelsHaveTheirTextsInEveryLanguage) {
+  engine::World world;
+  engine::Resources::LoadEverything();
+  int count = 0;
+  for (const std::string& language : Localizer::Source().Languages()) {
+    Localizer::SetLanguage(language);
+    for (const auto& object : engine::Resources::Loaded()) {
+      const auto* text = dynamic_cast<const LocalizedText*>(object.Get());
+      const auto label = text && text->enabled() ? text->GetComponent<engine::Label>() : nullptr;
+      if (!label) continue;
+      Localizer::Translate(text->term.empty() ? label->text : text->term, text->category,
+                           label->text, true);
+      ++count;
+    }
+  }
+  EXPECT_GT(count, 100);
+  EXPECT_THAT(*Localizer::MissingTerms, testing::IsEmpty());
 }
 
 }  // namespace halvorn
