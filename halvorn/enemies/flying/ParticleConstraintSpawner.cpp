@@ -102,6 +102,9 @@ void ParticleConstraintSpawner::Appear() {
   if (reappearPoint_) transform->SetPosition(reappearPoint_->Position());
   if (sleeper_) sleeper_->Wake();
   SetFrozen(false);
+  if (!trail) return;
+  trail->Stop();  // what it leaps over is no part of its way
+  trail->Play();
 }
 
 }  // namespace halvorn

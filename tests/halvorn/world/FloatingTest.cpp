@@ -1,3 +1,4 @@
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -71,8 +72,14 @@ TEST_F(Floating, AWispFindsWhoHidesFromIt) {
   const auto wisp = world.Spawn("enemies/dart/wisp", {0, 3, 150});
   world.Run(6);
   EXPECT_GT(Vector3::Distance(wisp->transform->Position(), Position()), 60);
-  world.Run(8);
+  const auto trail = wisp->GetComponentInChildren<ParticleSystem>();
+  int most = 0;
+  for (int frame = 0; frame < 8 * 60; ++frame) {
+    world.Step();
+    most = std::max(most, trail->particleCount());
+  }
   EXPECT_LT(Vector3::Distance(wisp->transform->Position(), Position()), 40);
+  EXPECT_TRUE(most > 0 && most < 60) << "its trail doesn't reach to where it was";
 }
 
 TEST_F(Floating, AWebStandsStillWhileItIsStunned) {
