@@ -11,8 +11,9 @@ namespace halvorn {
 
 void LayoutGenerator::ApplyParameters(const LayoutParameters& parameters) {
   splitRounds = parameters.splitRounds;
-  width = parameters.width;
-  height = parameters.height;
+  constexpr int kSmallest = 2;  // squares, as a room
+  width = std::max(parameters.width, kSmallest);
+  height = std::max(parameters.height, kSmallest);
   minCells = parameters.minCells;
   maxCells = parameters.maxCells;
   bigRoomCount = parameters.bigRoomCount;

@@ -90,7 +90,12 @@ void LevelManager::GenerateLayout() {
     whole = plan.Run(GameSettings::Debug().logLayout);
     if (whole) break;
   }
-  if (!whole) Log::Warning("This level is built from a plan that hasn't passed");
+  if (!whole) {
+    const FloorDefinition& floor = *levelChoice->floorDefinition;
+    const LayoutParameters& asked = floor.layoutParameters;
+    Log::Warning(Text("No plan of ", asked.minCells, " to ", asked.maxCells, " rooms fits on the ",
+                      asked.width, " x ", asked.height, " squares of ", floor.Name()));
+  }
 
   int lowest = INT_MAX;
   for (const LayoutCell* cell : drawn->cells) lowest = std::min(lowest, cell->layer);
