@@ -1,15 +1,18 @@
 #include <set>
 
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/effects/movers/Followers.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 #include "halvorn/enemies/great/walker/WalkerParts.h"
+#include "halvorn/enemies/limbs/CubicTrajectory.h"
 #include "halvorn/level/rooms/Room.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
@@ -114,6 +117,26 @@ TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
   EXPECT_GT(burnsAt, walker->flapTime + walker->grabOpenTime + 0.5f);
   EXPECT_GE(hits, 5);
   EXPECT_FALSE(walker->beam->IsBurning());
+}
+
+TEST_F(BreakApart, KeepsItsLightsOnItsCables) {
+  const auto check = [&](const char* where, std::size_t lit) {
+    SCOPED_TRACE(where);
+    const auto lights = Object::FindObjectsOfType<CurveStepMover>();
+    EXPECT_EQ(lights.size(), lit);
+    for (const auto& light : lights) {
+      const Vector3 place = SmoothMotion::SeenPlace(*light->transform);
+      const float before = light->stepValue;
+      EXPECT_LT(Vector3::Distance(place, light->trajectory->PointAt(before)), 0.01f);  // metres
+      Step();
+      EXPECT_NE(light->stepValue, before) << "it stands still";
+    }
+  };
+  check("on its legs", 8);
+  Begin("Grab");
+  for (int frame = 0; frame < 300 && walker->state != GrabHold; ++frame) Step();
+  for (int frame = 0; frame < 60; ++frame) Step();
+  check("at its home", 4);
 }
 
 TEST_F(BreakApart, BeginsWithAnotherPartIfItNeverSlept) {

@@ -235,6 +235,7 @@ void BreakApartEnemy::Awaken() {
   for (Collider& collider : Alive(awakenColliders)) collider.SetEnabled(true);
   RevealWeakPoint();
   SetBodyFollower(true);
+  SetMoverBehaviours(true);
   LetLimbsHang(false);
   if (!awakenPart) EngageIfAwake();
 }
@@ -407,10 +408,11 @@ void BreakApartEnemy::SetDampers(bool inAir) {
     if (damper.spring) damper.spring->damper = inAir ? kInAir : damper.normal;
 }
 
+/// What runs along its cables goes out while it hangs or flies: there it would stay in the air.
 void BreakApartEnemy::SetMoverBehaviours(bool on) {
   constexpr std::string_view kNeverStops = "Steady spark";
   for (Behaviour& behaviour : Alive(moverBehaviours_))
-    if (behaviour.Name() != kNeverStops) behaviour.SetEnabled(on);
+    if (behaviour.Name() != kNeverStops) behaviour.gameObject->SetActive(on);
 }
 
 void BreakApartEnemy::SetSpringMode(bool on) {
