@@ -80,7 +80,8 @@ class LookAtTracked : public Behaviour {
   TYPE(LookAtTracked, Behaviour)
 };
 
-/// Runs along a limb's curve.
+/// Runs along a limb's curve. Whenever it appears it begins anew, so that a warning takes as long
+/// each time.
 class CurveStepMover : public Behaviour {
  public:
   Ref<CubicTrajectory> trajectory;
@@ -88,10 +89,12 @@ class CurveStepMover : public Behaviour {
   float stepSpeed = 0;  ///< metres a second that it moves on; behind the tip it begins again
   bool frameStep = true, physicsStep = false;  ///< when it takes its place
 
-  void SaveStep() { savedValue_ = stepValue; }
+  void SaveStep() { savedValue_ = stepValue; }  ///< from now on it begins here
   void RestoreStep() { stepValue = savedValue_; }
 
  protected:
+  void Awake() override { SaveStep(); }
+  void OnEnable() override { RestoreStep(); }
   void Update() override;
   void FixedUpdate() override;
 

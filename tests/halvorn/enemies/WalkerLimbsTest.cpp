@@ -10,6 +10,7 @@
 #include "engine/physics/Joint.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/effects/movers/Followers.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
@@ -144,6 +145,21 @@ TEST_F(WalkerLeg, StrikesWhereThePlayerWasHalfASecondAgo) {
     EXPECT_EQ(player->damageHandler->health, player->damageHandler->maxHealth);
     EXPECT_FALSE(leg->IsAttackRunning());
     EXPECT_LT(Vector3::Distance(Tip(), stood), 0.5f);
+  }
+}
+
+TEST_F(WalkerLeg, SendsALightDownItsCableBeforeEachStrike) {
+  for (int strike = 0; strike < 2; ++strike) {
+    player->damageHandler->ResetHealth();
+    player->motor->SetPosition({-6, 0.2f, -12});
+    leg->StartAttack();
+    world.Step();
+    const auto light = leg->spark->GetComponent<CurveStepMover>();
+    EXPECT_LT(light->stepValue, 1) << strike;
+    world.Run(leg->extendTime + leg->waitTime - 0.05f);
+    EXPECT_TRUE(leg->spark->activeSelf());
+    EXPECT_NEAR(light->stepValue, light->trajectory->Length(), 3) << strike;
+    while (leg->IsAttackRunning()) world.Step();
   }
 }
 
