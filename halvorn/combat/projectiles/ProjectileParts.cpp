@@ -136,11 +136,22 @@ void ReturnPickup::End() {
 
 void TrackerAimer::Awake() { driver_ = GetComponent<PidRotationDriver>(); }
 
-/// Some are shut for a while.
-static bool CanBeHurt(const StunnableBody& machine) {
-  return machine.CanBeHit() &&
-         std::ranges::any_of(machine.GetComponentsInChildren<DamageableBody>(),
-                             [](const auto& part) { return part->IsIntact(); });
+/// Where a machine can be hurt; none if it can't. Some are shut for a while. A great one is large:
+/// of what it shows now, the nearest.
+static Ref<Transform> FindWeakSpot(const StunnableBody& machine, Vector3 from) {
+  if (!machine.CanBeHit()) return {};
+  Ref<Transform> best;
+  float nearest = Mathf::kInfinity;
+  for (const auto& part : machine.GetComponentsInChildren<DamageableBody>()) {
+    if (!part->IsIntact()) continue;
+    if (machine.kind != BodyKind::GreatMachine) return machine.GetAimTransform();
+    const auto point = part->GetTargetPoint();
+    const float distance = Vector3::Distance(point->Position(), from);
+    if (part->homingExcluded || distance >= nearest) continue;
+    nearest = distance;
+    best = point;
+  }
+  return best;
 }
 
 /// Things only where no machine is: he may have to leave them whole.
@@ -151,16 +162,19 @@ Ref<Transform> TrackerAimer::FindTarget() const {
   Ref<Transform> best;
   float nearest = Mathf::kInfinity;
   for (StunnableBody& body : Alive(level->allBodies)) {
-    const Vector3 place = body.GetAimTransform()->Position();
+    if (!body.IsListedId() && body.kind != BodyKind::GreatMachine) continue;
+    const auto spot = FindWeakSpot(body, transform->Position());
+    if (!spot) continue;
+    const Vector3 place = spot->Position();
     const float distance = Vector3::Distance(place, transform->Position());
     const float later = body.kind == BodyKind::Prop ? range : 0;
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
-    if (!body.IsListedId() || distance >= range || distance + later >= nearest || !isSeen ||
-        !CanBeHurt(body) || SceneObjectUtility::IsLineBlocked(transform->Position(), place))
+    if (distance >= range || distance + later >= nearest || !isSeen ||
+        SceneObjectUtility::IsLineBlocked(transform->Position(), place))
       continue;
     nearest = distance + later;
-    best = body.GetAimTransform();
+    best = spot;
   }
   return best;
 }

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <set>
 
 #include "engine/base/Log.h"
@@ -10,11 +11,13 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/start/GameBootstrap.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
@@ -124,6 +127,23 @@ TEST_P(Great, ReachesWhoeverStaysOnTheSlopes) {
   float now = 0;
   for (; now < 120 && player->damageHandler->health == whole; now += 1 / 30.f) Step();
   EXPECT_LT(now, 120);
+}
+
+/// Though he looks far past it. What can be hurt may be on its other side.
+TEST_P(Great, IsAMachineThatGannetsDiveOn) {
+  WakeUp();
+  const auto slot = player->slotContainer;
+  for (float now = 0; now < 60 && machine->HealthFraction() == 1; now += 1 / 30.f) {
+    player->motor->SetPosition({0, 6, std::fmod(now, 16) < 8 ? -44.f : 44.f});
+    const Vector3 eye = player->cameraRig->transform->Position();
+    const Vector3 way = machine->GetComponent<StunnableBody>()->GetAimTransform()->Position() - eye;
+    Aim(eye + Quaternion::Euler(0, 35, 0) * way);
+    if (slot->IsHoldingNothing())
+      slot->EquipSecondary(Resources::Load<StatModifierDefinition>("gadgets/gannet"));
+    slot->UseGadget();
+    Step();
+  }
+  EXPECT_LT(machine->HealthFraction(), 1);
 }
 
 /// All of it is destroyed then, piece by piece.
