@@ -101,16 +101,25 @@ KeyCode FindMouseButton(int button) {
   }
 }
 
+/// Where the pointer is, in pixels of a window from its upper left corner.
+void PointMouse(Uint32 window, int x, int y) {
+  if (SDL_GetRelativeMouseMode()) return;
+  int width = 0, height = 0;
+  SDL_GetWindowSize(SDL_GetWindowFromID(window), &width, &height);
+  if (width <= 0 || height <= 0) return;
+  const Rect shown = Screen::PictureIn(width, height);
+  InputEvents::PointMouse({(float(x) - shown.x) * Screen::width() / shown.width,
+                           (float(height - y) - shown.y) * Screen::height() / shown.height});
+}
+
+Uint32 settlesAt = 0;  ///< SDL's milliseconds, of a window that was moved or made larger
+
 void MoveMouse(const SDL_MouseMotionEvent& motion) {
   if (!Application::isFocused) return;  // it moves in somebody else's window
   InputEvents::MoveMouse({float(motion.xrel), float(-motion.yrel)});
-  if (SDL_GetRelativeMouseMode()) return;
-  int width = 0, height = 0;
-  SDL_GetWindowSize(SDL_GetWindowFromID(motion.windowID), &width, &height);
-  if (width <= 0 || height <= 0) return;
-  const Rect shown = Screen::PictureIn(width, height);
-  InputEvents::PointMouse({(float(motion.x) - shown.x) * Screen::width() / shown.width,
-                           (float(height - motion.y) - shown.y) * Screen::height() / shown.height});
+  // A window that changes slips away under a resting pointer, which is told as if that had moved.
+  const bool rests = motion.xrel == 0 && motion.yrel == 0;
+  if (!rests && motion.timestamp >= settlesAt) PointMouse(motion.windowID, motion.x, motion.y);
 }
 
 void Add(int index) {
@@ -168,6 +177,9 @@ void TellOfMachine(const SDL_Event& event) {
     case SDL_WINDOWEVENT:
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_GAINED) Frame::SetFocused(true);
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Frame::SetFocused(false);
+      if (event.window.event == SDL_WINDOWEVENT_MOVED ||
+          event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
+        settlesAt = event.window.timestamp + 500;
       break;
     case SDL_CONTROLLERDEVICEADDED:
       Add(event.cdevice.which);
@@ -191,6 +203,7 @@ void TellOfHands(const SDL_Event& event) {
       break;
     case SDL_MOUSEBUTTONDOWN:
     case SDL_MOUSEBUTTONUP:
+      PointMouse(event.button.windowID, event.button.x, event.button.y);
       SetKey(FindMouseButton(event.button.button), event.type == SDL_MOUSEBUTTONDOWN);
       break;
     case SDL_MOUSEMOTION:
