@@ -9,6 +9,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -191,9 +192,17 @@ void MenuPage::Submit() {
 
 // ---- What the player does ----------------------------------------------------------------------
 
+/// Nobody means a page that he can't see yet, or that he leaves.
+static bool IsBehindCurtain() {
+  const auto loader = SceneLoader::Instance();
+  return loader && loader->isLoading;
+}
+
 void MenuPage::HandleInput() {
   const auto form = FeedbackForm::Instance();
-  if ((form && form->IsShown()) || inputDisabled || justOpened_ || !IsCurrent()) return;
+  if ((form && form->IsShown()) || IsBehindCurtain() || inputDisabled || justOpened_ ||
+      !IsCurrent())
+    return;
   using enum InputActionId;
   if (verticalNavigation) {
     if (InputManager::GetStep(NavigateUp)) SelectPrevious();
@@ -253,7 +262,9 @@ void MenuPage::LateUpdate() {
     const bool joystick = InputManager::IsUsingJoystick();
     if (showCursor && Cursor::IsLocked() && !joystick) InputManager::UpdateCursorLock(false);
     if (!Cursor::IsLocked() && joystick) InputManager::UpdateCursorLock(true);
-    if (backWithCancel && !justOpened_ && InputManager::GetButtonDown(InputActionId::Back)) Back();
+    if (backWithCancel && !justOpened_ && !IsBehindCurtain() &&
+        InputManager::GetButtonDown(InputActionId::Back))
+      Back();
   }
   justOpened_ = false;
 }

@@ -155,6 +155,18 @@ TEST_F(Menu, NothingOpensUnderTheCurtain) {
   EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
 }
 
+TEST_F(Menu, KeysChooseNothingBehindTheCurtain) {
+  SceneLoader::Instance()->LoadScene("menu", true);
+  for (int i = 0; i < 500 && !SceneLoader::Instance()->isSceneReady; ++i) world.Step();
+  ASSERT_TRUE(SceneLoader::Instance()->isLoading);
+  Press(KeyCode::S);
+  Press(KeyCode::Return);
+  WaitForScene();
+  EXPECT_EQ(Selected(), "Play");
+  Press(KeyCode::S);
+  EXPECT_NE(Selected(), "Play");
+}
+
 /// Walks through all pages and changes each row; then he begins another day.
 TEST_F(Menu, EverySettingIsKept) {
   Application::SetPersistentDataPath(folder);
