@@ -1,4 +1,5 @@
 #include "engine/graphics/Renderer.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/ColourHighlightSwitch.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -119,6 +120,8 @@ TEST_F(Traps, ACloudKnocksDownWhatIsInIt) {
   world.Run(0.1f);
   EXPECT_TRUE(in->isStunned);
   EXPECT_FALSE(out->isStunned);
+  for (const Particle& hoop : cloud->GetComponent<ParticleSystem>()->Particles())
+    EXPECT_LT(Vector3::Distance(hoop.position, {0, 1, 30}), 5) << "it is seen where it is";
   cloud->Hold(*out->gameObject);
   EXPECT_FALSE(held->enabled());
   world.Run(4);
