@@ -36,7 +36,9 @@ static bool IsAtBoard() {
 
 void DisplayFitter::LateUpdate() {
   const Vector2 room = RectTransform::Of(*this)->Size();
-  const bool isAtBoard = IsAtBoard();
+  // Who speaks as it closes does so to the end, or his words would leap into other lines.
+  const auto told = OverlayCaptionPanel::Instance();
+  const bool isAtBoard = IsAtBoard() || (isAtBoard_ && told && told->IsOverlayActive());
   const bool isSame = room == room_ && isAtBoard == isAtBoard_;
   room_ = room;
   isAtBoard_ = isAtBoard;
