@@ -30,8 +30,8 @@ namespace halvorn {
 
 DESCRIBE(RunStatsScreen,
          FIELDS(contentRoot, eventGraph, healthGraph, title, endText, counterText, timeText,
-                seedText, floorArcs, wonColour, lostColour, unlocked, nextText, wayOn, pages,
-                pageFadeTime, pageHoldTime, openDelay),
+                seedText, floorArcs, wonColour, lostColour, aheadColour, unlocked, nextText, wayOn,
+                pages, pageFadeTime, pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
 constexpr float kDimmedPage = 0.3f;
@@ -98,11 +98,9 @@ void RunStatsScreen::ShowFloors(const RunRecord& run) {
   endText->text = who.empty()
                       ? Format(Localizer::Translate("It ended on floor {0}"), floor)
                       : Format(Localizer::Translate("{0} ended it on floor {1}"), who, floor);
-  if (floorArcs.empty()) return;
-  const int last =
-      std::min(isAlone ? floor - 1 : run.IndexInSegment(), static_cast<int>(floorArcs.size()) - 1);
-  for (int i = isAlone ? last : 0; i <= last; ++i)
-    floorArcs[i]->color = i < last ? wonColour : lostColour;
+  const int arcs = static_cast<int>(floorArcs.size()), last = std::min(floor, arcs) - 1;
+  for (int i = 0; i < arcs; ++i)
+    floorArcs[i]->color = i == last ? lostColour : i < last && !isAlone ? wonColour : aheadColour;
 }
 
 /// Whatever waits for one run more, and hasn't come by another way.

@@ -27,8 +27,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   Ref<Label> title;
   Ref<Label> endText;  ///< who ended the run, and where
   Ref<Label> counterText, timeText, seedText;
-  std::vector<Ref<Image>> floorArcs;  ///< one for each floor of a segment, lit as far as he came
-  Color wonColour, lostColour;
+  std::vector<Ref<Image>> floorArcs;  ///< one for each floor, lit as far as he came
+  Color wonColour, lostColour, aheadColour;
   Ref<UnlockedRow> unlocked;            ///< what the run has earned
   Ref<Label> nextText;                  ///< what the next one will bring
   Ref<Label> wayOn;                     ///< where closing it leads

@@ -75,6 +75,21 @@ TEST_F(Results, CountUpAndTellWhenTheyAreDone) {
   EXPECT_EQ(panel->valueText->text, "1:15");
 }
 
+/// There are arcs for six floors, and the page stays from run to run.
+TEST_F(Results, OfALostRunLightAsManyFloorsAsItHad) {
+  world.Spawn("hud/hud");
+  world.Step();
+  const auto page = RunStatsScreen::Instance();
+  RunRecord& run = world.Create<SaveManager>()->profile.currentRun;
+  for (const auto [floor, won] : {std::pair(19, 5), {6, 5}, {2, 1}}) {
+    run.floor = floor;
+    page->Open();
+    EXPECT_EQ(std::ranges::count(page->floorArcs, page->wonColour, &Image::color), won) << floor;
+    EXPECT_EQ(page->floorArcs.at(won)->color, page->lostColour) << floor;
+    page->Close();
+  }
+}
+
 TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   world.Spawn("hud/hud");
   world.Step();
