@@ -17,7 +17,7 @@ Routine ParticleGroupPlayer::ResumeRoutine() {
   co_await NextFrame();
   for (ParticleSystem& system : Alive(systems_)) {
     system.emission.enabled = true;
-    system.Play();
+    system.Simulate(0, false);  // from the start: what it gives off at once would be missing
   }
 }
 

@@ -8,6 +8,7 @@
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/effects/movers/CloneRing.h"
 #include "halvorn/effects/movers/CurveTween.h"
@@ -127,6 +128,15 @@ TEST(LightningArc, ReachesFromWhereItsCarrierIsSeenToWhatIsStillThere) {
   Object::Destroy(target);
   world.Run(0.1f);
   EXPECT_EQ(line->positionCount(), 0);
+}
+
+TEST(ParticleGroupPlayer, LeavesOutNothingOfTheBeginning) {
+  World world;
+  const auto rings = world.Spawn("props/alarm")->GetComponent<ParticleSystem>();
+  world.Run(0.1f);
+  EXPECT_EQ(rings->particleCount(), 1);
+  world.Run(0.75f);
+  EXPECT_EQ(rings->particleCount(), 3);
 }
 
 TEST(LightIntensityFade, FadesAfterItsDelay) {
