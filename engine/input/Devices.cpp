@@ -272,7 +272,8 @@ void Devices::SetCursor(bool visible, bool locked) {
   const bool wasLocked = SDL_GetRelativeMouseMode();
   if (locked && !wasLocked) SDL_GetMouseState(&left.x, &left.y);
   SDL_SetRelativeMouseMode(locked ? SDL_TRUE : SDL_FALSE);
-  if (!locked && wasLocked) SDL_WarpMouseInWindow(nullptr, left.x, left.y);
+  if (!locked && wasLocked && Application::isFocused)  // or it is in somebody else's window
+    SDL_WarpMouseInWindow(nullptr, left.x, left.y);
   SDL_ShowCursor(visible ? SDL_ENABLE : SDL_DISABLE);
 }
 
