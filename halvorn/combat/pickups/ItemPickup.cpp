@@ -54,7 +54,9 @@ void ItemPickup::Start() {
     TimerScheduler::Schedule(lifetime, Bind<&ItemPickup::Remove>(this));
   }
   if (!body_) return;
-  if (initialForce.SqrMagnitude() >= kNothing) body_->AddForce(initialForce, ForceMode::Impulse);
+  if (initialForce.SqrMagnitude() >= kNothing)
+    body_->AddForce(Quaternion::Euler(0, transform->EulerAngles().y, 0) * initialForce,
+                    ForceMode::Impulse);
   if (initialTorque != 0) body_->AddTorque(Random::rotation().EulerAngles() * initialTorque);
 }
 

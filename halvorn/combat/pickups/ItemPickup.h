@@ -35,7 +35,7 @@ class ItemPickup : public Behaviour {
   float bobAmplitude = 0;   ///< metres
   float bobSpeed = 0;       ///< tenths of a radian a second
   float bobOffset = -1;     ///< seconds that it is ahead of others; -1 for a random part of one
-  Vector3 initialForce;     ///< newton seconds
+  Vector3 initialForce;     ///< newton seconds; turns with it, but up stays up
   float initialTorque = 0;  ///< of a random turn
 
   // How long.

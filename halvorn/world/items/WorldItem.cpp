@@ -191,7 +191,13 @@ void WorldItem::Collect() {
 
   const bool moves = kind == WorldItemKind::Machine && containerSwitch;
   const Vector3 place = moves ? containerSwitch->GetAimTransform()->Position() : contentCentre;
-  for (const auto& effect : collectEffectPrefabs) Instantiate(effect, place, transform->Rotation());
+  // Each turned a little further, or coins would fly into one another.
+  constexpr float kTurn = 40;  // degrees
+  Quaternion turned = transform->Rotation();
+  for (const auto& effect : collectEffectPrefabs) {
+    Instantiate(effect, place, turned);
+    turned *= Quaternion::Euler(0, kTurn, 0);
+  }
   if (const auto holder = GetComponentInChildren<RuntimePhysicsObject>()) holder->Build();
   const auto link = LeaveLink();
   if (substitute) {

@@ -3,8 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 
@@ -45,6 +47,20 @@ TEST_F(WorldItemTest, IsCollectedWithTheLastOfItsBodies) {
   EXPECT_EQ(alerts->collectedItems.size(), 1u);
   EXPECT_TRUE(alerts->collectedItems[0]->Respawn());
   EXPECT_EQ(level->ItemsOf(WorldItemKind::Plain).size(), 1u);
+}
+
+TEST_F(WorldItemTest, SpillsItsCoinsSideBySide) {
+  const auto item = Place(WorldItemKind::Plain);
+  const auto spill = Resources::Load<GameObject>("props/spill");
+  item->collectEffectPrefabs = {spill, spill};
+  item->contentBodies[0]->Kill();
+  world.Run(1);
+  const auto coins = Object::FindObjectsOfType<TokenPickup>();
+  ASSERT_EQ(coins.size(), 6u);
+  for (std::size_t i = 0; i < coins.size(); ++i)
+    for (std::size_t j = 0; j < i; ++j)
+      EXPECT_GT(Vector3::Distance(coins[i]->transform->Position(), coins[j]->transform->Position()),
+                0.8f);
 }
 
 TEST_F(WorldItemTest, ComesBackWhereItsSubstituteStood) {
