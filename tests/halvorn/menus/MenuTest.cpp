@@ -6,6 +6,7 @@
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/input/Controller.h"
@@ -20,6 +21,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/lighting/film/MultiModeFilterEffect.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
@@ -235,6 +237,17 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
   world.Run(0.1f);
   Press(KeyCode::Mouse0);
   EXPECT_NE(smoothing->value, was);
+}
+
+TEST_F(Menu, ShowsTheLookOfThePictureAsItIsChosen) {
+  const auto film = Camera::main()->GetComponent<MultiModeFilterEffect>();
+  EXPECT_FALSE(film->enabled());
+  Choose("Settings");
+  Choose("Picture");
+  while (Selected() != "FilmOption") Press(KeyCode::S);
+  Press(KeyCode::A);
+  EXPECT_TRUE(film->enabled());
+  EXPECT_EQ(film->variant, FilterVariant::TwoPass);
 }
 
 TEST_F(Menu, AHeldKeyChangesAnAmountUpToItsEnd) {
