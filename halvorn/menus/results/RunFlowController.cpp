@@ -171,6 +171,8 @@ void RunFlowController::Rise() {
     RunResultsPresenter::Instance()->ShowChoicePanel();
   } else if (timer_ > settleWait + rideDuration) {
     captionLabel->ShowEntry(Localizer::Translate("A way is found"), true);
+    if (const auto only = RunMapManager::Instance()->selectedChoice)
+      RunResultsPresenter::Instance()->ShowOnlyWay(only);
     SetState(State::Close);
   }
 }

@@ -89,6 +89,11 @@ void RunResultsPresenter::FadeTo(Ref<CanvasGroup> shown) {
 void RunResultsPresenter::ShowChoicePanel() {
   if (!std::exchange(isPanelShown_, true)) choicePanelAnimator->SetTrigger("Show");
 }
+void RunResultsPresenter::ShowOnlyWay(Ref<ContentRoller> choice) {
+  ShowOffer(choice);
+  isPanelShown_ = true;
+  KeepChosen();
+}
 void RunResultsPresenter::KeepChosen() { choicePanelAnimator->SetTrigger("Choose"); }
 void RunResultsPresenter::HideChoicePanel() {
   if (std::exchange(isPanelShown_, false)) choicePanelAnimator->SetTrigger("Hide");
@@ -111,11 +116,15 @@ static void FitRow(const HorizontalLayoutGroup& row) {
 }
 
 void RunResultsPresenter::BuildStatLines(Ref<ContentRoller> choice) {
+  ShowOffer(choice);
+  ShowCaption(*choice);
+}
+
+void RunResultsPresenter::ShowOffer(Ref<ContentRoller> choice) {
   choice_ = choice;
   WriteOffer();
   LayoutRebuilder::ForceRebuildLayoutImmediate(*detailsLayout);
   detailsGroup->SetAlpha(1);
-  ShowCaption(*choice);
 }
 
 void RunResultsPresenter::Translate() {

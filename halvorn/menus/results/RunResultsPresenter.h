@@ -60,7 +60,8 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void FadeToEntryGroup() { FadeTo(entryGroup); }
   void FadeToEventGroup() { FadeTo(eventGroup); }
   void ShowChoicePanel();
-  void KeepChosen();  ///< what it offers stays to be read, its keys go
+  void ShowOnlyWay(Ref<ContentRoller> choice);  ///< for who has nothing to choose yet
+  void KeepChosen();                            ///< what it offers stays to be read, its keys go
   void HideChoicePanel();
   void BuildStatLines(Ref<ContentRoller> choice);
   void Translate();  ///< what the choice offers, into the language that there is now
@@ -85,6 +86,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void Update() override;
 
  private:
+  void ShowOffer(Ref<ContentRoller> choice);
   void WriteOffer();
   void FadeTo(Ref<CanvasGroup> shown);
   void ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
