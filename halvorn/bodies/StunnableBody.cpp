@@ -114,6 +114,11 @@ void StunnableBody::EndStunNow() {
   heldDown_ = false;
 }
 
+/// The end of a stun wakes it by itself.
+void StunnableBody::SetHeld(bool held) {
+  if (!isStunned && !Refuses(false)) SetPartsStunned(held);
+}
+
 void StunnableBody::FallAtLevelEnd() {
   if (kind == BodyKind::Prop) return KnockDown(kForGood, true);
   if (damageBody && (kind == BodyKind::Machine || kind == BodyKind::GreatMachine))

@@ -78,6 +78,9 @@ class StunnableBody : public DormancySwitch {
   void KnockDownFromEffect(float seconds, bool force = false);  ///< the same, unseen
   void DropDead();                                              ///< until EndStunNow
   void EndStunNow();
+  /// What acts in it stands still until it is let go, as in a stun, but it neither falls nor shows
+  /// it.
+  void SetHeld(bool held);
   /// The level is over: what has hit points breaks, props fall.
   void FallAtLevelEnd();
 

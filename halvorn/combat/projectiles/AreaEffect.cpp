@@ -45,21 +45,19 @@ void AreaEffect::Hold(GameObject& object) {
                   [&](const ObjectFloatPair& it) { return it.object == held; }))
     return;
   heldObjects_.push_back(held);
-  Switch(object, false);
+  SetHeld(object, true);
 }
 
-void AreaEffect::Switch(GameObject& object, bool on) {
-  const auto body = object.GetComponent<StunnableBody>();
-  if (on && body && body->isStunned) return;  // the end of its stun wakes it
-  for (const auto& part : object.GetComponentsInChildren<StunPart>()) part->SetEnabled(on);
+void AreaEffect::SetHeld(GameObject& object, bool held) {
+  if (const auto body = object.GetComponent<StunnableBody>()) body->SetHeld(held);
 }
 
 void AreaEffect::OnDisable() {
   if (!soundEvent.empty()) SoundEngine::StopAll(gameObject);
-  for (GameObject& object : Alive(heldObjects_)) Switch(object, true);
+  for (GameObject& object : Alive(heldObjects_)) SetHeld(object, false);
   heldObjects_.clear();
   for (const ObjectFloatPair& exempt : exemptObjects)
-    if (exempt.object) Switch(*exempt.object, true);
+    if (exempt.object) SetHeld(*exempt.object, false);
 }
 
 void PlayerShieldZone::Update() {

@@ -33,7 +33,7 @@ class AreaEffect : public Behaviour {
 
  private:
   void KnockDown() const;
-  static void Switch(GameObject& object, bool on);
+  static void SetHeld(GameObject& object, bool held);
 
   bool isFresh_ = false;  ///< it comes from a pool, which moves it after it has woken
   std::vector<Ref<GameObject>> heldObjects_;
