@@ -83,7 +83,7 @@ void MenuPage::Open() {
 
   if (!hidePrevious && before && !IsCurrent()) before->DisableRaycasts();
   TakeInput(hidePrevious);
-  justOpened_ = true;
+  openedIn_ = Time::frameCount;
   pointer_ = Input::mousePosition();  // resting there it chooses nothing
   const auto element = std::exchange(opensWith, {});
   element && element->isActiveAndEnabled() && element->interactable ? Select(element)
@@ -192,17 +192,17 @@ void MenuPage::Submit() {
 
 // ---- What the player does ----------------------------------------------------------------------
 
-/// Nobody means a page that he can't see yet, or that he leaves.
-static bool IsBehindCurtain() {
+/// Nobody means a page that he can't see yet, or that he leaves. After a load a single frame can
+/// outlast the time in which a page reads nothing. It fades in with the frame after the one that
+/// opened it, so what he presses before the next is meant for the picture that he still sees.
+bool MenuPage::IsUnseen() const {
   const auto loader = SceneLoader::Instance();
-  return loader && loader->isLoading;
+  return (loader && loader->isLoading) || Time::frameCount <= openedIn_ + 2;
 }
 
 void MenuPage::HandleInput() {
   const auto form = FeedbackForm::Instance();
-  if ((form && form->IsShown()) || IsBehindCurtain() || inputDisabled || justOpened_ ||
-      !IsCurrent())
-    return;
+  if ((form && form->IsShown()) || inputDisabled || IsUnseen() || !IsCurrent()) return;
   using enum InputActionId;
   if (verticalNavigation) {
     if (InputManager::GetStep(NavigateUp)) SelectPrevious();
@@ -262,11 +262,8 @@ void MenuPage::LateUpdate() {
     const bool joystick = InputManager::IsUsingJoystick();
     if (showCursor && Cursor::IsLocked() && !joystick) InputManager::UpdateCursorLock(false);
     if (!Cursor::IsLocked() && joystick) InputManager::UpdateCursorLock(true);
-    if (backWithCancel && !justOpened_ && !IsBehindCurtain() &&
-        InputManager::GetButtonDown(InputActionId::Back))
-      Back();
+    if (backWithCancel && !IsUnseen() && InputManager::GetButtonDown(InputActionId::Back)) Back();
   }
-  justOpened_ = false;
 }
 
 }  // namespace halvorn

@@ -92,6 +92,8 @@ class MenuPage : public Behaviour, public IMenuPage {
   Ref<SelectableElement> opensWith;
 
  private:
+  /// Nobody can have seen it when he pressed what is read now.
+  bool IsUnseen() const;
   void FadeTo(float alpha);
   Routine DeactivateLater();
   void Walk(Ref<SelectableElement> SelectableElement::*link);
@@ -102,7 +104,7 @@ class MenuPage : public Behaviour, public IMenuPage {
 
   Ref<SelectableElement> chosen_;  ///< the last one that was selected
   bool isShown_ = false;           ///< from opening to hiding
-  bool justOpened_ = false;        ///< in this frame: whatever opened it isn't meant for it
+  int openedIn_ = -9;              ///< the frame
   RoutineHandle deactivation_;
   Vector2 pointer_;  ///< pixels, in the last frame
 

@@ -170,6 +170,19 @@ TEST_F(Menu, KeysChooseNothingBehindTheCurtain) {
 }
 
 /// Walks through all pages and changes each row; then he begins another day.
+TEST_F(Menu, TakesNoPressFromBeforeItIsSeen) {
+  SceneManager::LoadSceneNow("menu");
+  Frame::Run(0.02f);
+  for (int slow = 0; slow < 2; ++slow) {  // as the first pictures after a load are
+    InputEvents::Press(KeyCode::Return);
+    Frame::Run(1);
+    InputEvents::Release(KeyCode::Return);
+  }
+  EXPECT_TRUE(MainMenuController::Instance()->IsCurrent());
+  Press(KeyCode::Return);
+  EXPECT_FALSE(MainMenuController::Instance()->IsCurrent());
+}
+
 TEST_F(Menu, EverySettingIsKept) {
   Application::SetPersistentDataPath(folder);
   const auto begin = [&] {
