@@ -9,6 +9,7 @@
 #include "engine/base/Sort.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/picture/Film.h"
+#include "engine/graphics/picture/UsualWidth.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
@@ -181,6 +182,7 @@ void PostProcessSheetRenderer::Render(PostProcessContext& context) {
     if (const ParameterKind* kind = FindParameter(*field.kind))
       kind->set(sheet, field.name, AddressOf(field, *settings));
   sheet.SetFloat("weight", settings->weight);
+  sheet.SetFloat("usualWidth", UsualWidth(context.width, context.height));
   const int pass = Prepare(context, sheet);
   context.BlitFullscreenTriangle(context.source, context.destination, sheet, pass);
 }

@@ -5,6 +5,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/picture/UsualWidth.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
@@ -100,13 +101,15 @@ void DamageDirectionHud::DrawDisc(float degrees, float size, float depth) {
   GUI::DrawEllipse({at.x - size / 2, at.y - size / 2, size, size});
 }
 
-/// Of a picture of 16:9, in pixels: discs grow no further with a wider one, or they would cover it.
-static float UsualWidth() { return std::min<float>(Screen::width(), Screen::height() * 16 / 9.f); }
+/// In pixels: discs grow no further with a wider picture, or they would cover it.
+static float WidthForDiscs() {
+  return UsualWidth(Screen::width(), Screen::height()) * Screen::width();
+}
 
 void DamageDirectionHud::DrawIndicators() {
   std::erase_if(indicators_,
                 [&](const Indicator& it) { return Time::time - it.time > indicatorLifetime; });
-  const float width = UsualWidth(), height = Screen::height();
+  const float width = WidthForDiscs(), height = Screen::height();
   for (Indicator& it : indicators_) {
     if (it.source && !it.source->gameObject->activeInHierarchy()) it.source = {};
     if (it.source) it.place = it.source->Position();
@@ -125,7 +128,7 @@ void DamageDirectionHud::DrawIndicators() {
 }
 
 void DamageDirectionHud::DrawDeath() {
-  const float width = UsualWidth();
+  const float width = WidthForDiscs();
   const bool leave = HasClosed();
   spilled_ =
       Mathf::MoveTowards(spilled_, leave ? 0.f : 1.f, Time::deltaTime / (leave ? 0.45f : 0.35f));
