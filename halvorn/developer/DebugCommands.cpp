@@ -22,6 +22,7 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
@@ -76,14 +77,16 @@ void DebugCommands::HealPlayer() {
 void DebugCommands::DamagePlayer(int amount) {
   if (amount < 0) return Log::Error("Use HealPlayer to heal");
   Player().damageHandler->TakeDamageDirect(amount);
-  SharedHelpers::LogAnswer(Text("The player has lost ", amount, " hit points"));
+  SharedHelpers::LogAnswer(Text(
+      "The player has lost ", TextFormat::ShownHealth(static_cast<float>(amount)), " hit points"));
 }
 
 void DebugCommands::SetMaxHealth(int value) {
-  if (value < 1) return Log::Error("Nobody lives with less than 1 hit point");
+  if (value < 1) return Log::Error("Nobody lives without hit points");
   Player().damageHandler->maxHealth = static_cast<float>(value);
   Player().damageHandler->HealToFull();
-  SharedHelpers::LogAnswer(Text("The player has ", value, " hit points"));
+  SharedHelpers::LogAnswer(
+      Text("The player has ", TextFormat::ShownHealth(static_cast<float>(value)), " hit points"));
 }
 
 void DebugCommands::KillPlayer() {
