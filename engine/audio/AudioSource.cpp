@@ -44,62 +44,55 @@ static float Loudness(const AudioSource& source) {
   return source.mute ? 0 : source.volume * Mathf::Lerp(1, reaches, source.spatialBlend);
 }
 
-Sound AudioSource::Begin(const AudioClip& clip, float& volume, bool loop, float at) {
+AudioSource::Voice AudioSource::Begin(AudioClip& clip, float volume, bool loop, float at) {
   const Ref<AudioSource> self = this;
   if (std::find(sounding->begin(), sounding->end(), self) == sounding->end()) {
     sounding->push_back(self);
-    lastPosition_ = transform->Position();
-    hidden_ = spatialBlend > 0 && Ears::IsHidden(lastPosition_);
-    doppler_ = 1;
+    isNew_ = true;
   }
   Listen();
-  if (!loop) volume *= clip.JoinCrowd(volume * std::max(hearing_.left, hearing_.right));
   Hearing hearing = hearing_;
   hearing.left *= volume;
   hearing.right *= volume;
   hearing.loop = loop;
-  return Mixer::Start(clip.Take(takes->Range(0, clip.Takes())), hearing, at);
+  const Sound sound = Mixer::Start(clip.Take(takes->Range(0, clip.Takes())), hearing, at);
+  return {sound, volume, loop ? nullptr : &clip};
 }
 
 void AudioSource::Play() {
-  Mixer::Stop(main_);
+  Mixer::Stop(main_.sound);
   paused_ = false;
   if (!clip || !isActiveAndEnabled()) return;
-  crowd_ = 1;
-  main_ = Begin(*clip, crowd_, loop, std::exchange(startAt_, 0));
+  main_ = Begin(*clip, 1, loop, std::exchange(startAt_, 0));
 }
 
 void AudioSource::PlayOneShot(Ref<AudioClip> clip, float volumeScale) {
-  if (clip && isActiveAndEnabled()) {
-    const Sound sound = Begin(*clip, volumeScale, false, 0);
-    oneShots_.push_back({sound, volumeScale});
-  }
+  if (clip && isActiveAndEnabled()) oneShots_.push_back(Begin(*clip, volumeScale, false, 0));
 }
 
 void AudioSource::Pause() { paused_ = true; }
 void AudioSource::UnPause() { paused_ = false; }
 
 void AudioSource::Stop() {
-  Mixer::Stop(main_);
-  for (const OneShot& shot : oneShots_) Mixer::Stop(shot.sound);
+  Mixer::Stop(main_.sound);
+  for (const Voice& shot : oneShots_) Mixer::Stop(shot.sound);
   oneShots_.clear();
   paused_ = false;
 }
 
 bool AudioSource::isPlaying() const {
-  return !paused_ && (Mixer::IsPlaying(main_) ||
-                      std::any_of(oneShots_.begin(), oneShots_.end(), [](const OneShot& shot) {
-                        return Mixer::IsPlaying(shot.sound);
-                      }));
+  return !paused_ && (Mixer::IsPlaying(main_.sound) ||
+                      std::any_of(oneShots_.begin(), oneShots_.end(),
+                                  [](const Voice& shot) { return Mixer::IsPlaying(shot.sound); }));
 }
 
 float AudioSource::PlaybackTime() const {
-  return Mixer::IsPlaying(main_) ? Mixer::Position(main_) : startAt_;
+  return Mixer::IsPlaying(main_.sound) ? Mixer::Position(main_.sound) : startAt_;
 }
 
 void AudioSource::SetPlaybackTime(float seconds) {
   startAt_ = seconds;
-  if (!Mixer::IsPlaying(main_)) return;
+  if (!Mixer::IsPlaying(main_.sound)) return;
   const bool paused = paused_;
   Play();
   if (paused) Pause();
@@ -107,7 +100,7 @@ void AudioSource::SetPlaybackTime(float seconds) {
 
 void AudioSource::GetOutputData(std::vector<float>& samples, int channel) const {
   std::fill(samples.begin(), samples.end(), 0.f);
-  Mixer::Look(main_, channel, samples);
+  Mixer::Look(main_.sound, channel, samples);
   const float loudness = Loudness(*this);
   for (float& value : samples) value *= loudness;
 }
@@ -125,8 +118,24 @@ void AudioSource::Listen() {
   hearing_.loop = loop;
 }
 
+void AudioSource::Hear(Voice& voice, bool loop) {
+  Hearing hearing = hearing_;
+  if (const auto clip = std::exchange(voice.crowd, nullptr))
+    voice.volume *= clip->JoinCrowd(voice.volume * std::max(hearing.left, hearing.right));
+  hearing.left *= voice.volume;
+  hearing.right *= voice.volume;
+  hearing.loop = loop;
+  Mixer::Set(voice.sound, hearing);
+}
+
 bool AudioSource::Refresh() {
   const Vector3 position = transform->Position();
+  const bool isNew = std::exchange(isNew_, false);
+  if (isNew) {
+    lastPosition_ = position;
+    doppler_ = 1;
+    nextLook_ = 0;
+  }
   if (const float seconds = Time::unscaledDeltaTime; seconds > 0) {
     // Softly: what moves in fixed steps stands still in one frame and leaps in the next.
     constexpr float kLag = 0.1f;  // seconds
@@ -139,22 +148,14 @@ bool AudioSource::Refresh() {
   if (spatialBlend > 0 && (nextLook_ -= Time::unscaledDeltaTime) <= 0) {
     nextLook_ = 0.2f;
     isHidden_ = Ears::IsHidden(position);
+    if (isNew) hidden_ = isHidden_;
   }
   hidden_ = Mathf::MoveTowards(hidden_, isHidden_, Time::unscaledDeltaTime * 5);
   Listen();
-  Hearing main = hearing_;
-  main.left *= crowd_;
-  main.right *= crowd_;
-  Mixer::Set(main_, main);
-  for (const OneShot& shot : oneShots_) {
-    Hearing hearing = hearing_;
-    hearing.left *= shot.volume;
-    hearing.right *= shot.volume;
-    hearing.loop = false;
-    Mixer::Set(shot.sound, hearing);
-  }
-  std::erase_if(oneShots_, [](const OneShot& shot) { return !Mixer::IsPlaying(shot.sound); });
-  return Mixer::IsPlaying(main_) || !oneShots_.empty();
+  Hear(main_, loop);
+  for (Voice& shot : oneShots_) Hear(shot, false);
+  std::erase_if(oneShots_, [](const Voice& shot) { return !Mixer::IsPlaying(shot.sound); });
+  return Mixer::IsPlaying(main_.sound) || !oneShots_.empty();
 }
 
 void AudioSource::RefreshAll() {

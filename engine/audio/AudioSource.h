@@ -55,21 +55,23 @@ class AudioSource : public Behaviour {
   void OnDisable() override;
 
  private:
-  struct OneShot {
+  struct Voice {
     Sound sound;
-    float volume;
+    float volume = 1;
+    Ref<AudioClip> crowd;  ///< that it has yet to join, see AudioClip::JoinCrowd
   };
-  Sound Begin(const AudioClip& clip, float& volume, bool loop, float at);
+  Voice Begin(AudioClip& clip, float volume, bool loop, float at);
   void Listen();
+  void Hear(Voice& voice, bool loop);
   bool Refresh();  ///< false when all has ended
 
-  Sound main_;
-  std::vector<OneShot> oneShots_;
-  float crowd_ = 1;    ///< see AudioClip::JoinCrowd
+  Voice main_;
+  std::vector<Voice> oneShots_;
   float startAt_ = 0;  ///< where Play begins, once
   bool paused_ = false;
   Hearing hearing_;
   float doppler_ = 1;
+  bool isNew_ = false;  ///< it may be moved yet before anything is heard of it
   bool isHidden_ = false;
   float hidden_ = 0, nextLook_ = 0;  ///< by a wall; looked at now and then
   Vector3 lastPosition_;

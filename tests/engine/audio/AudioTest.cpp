@@ -83,6 +83,27 @@ TEST_F(Audio, SoundsComeFromTheirSideAndFadeWithDistance) {
   EXPECT_FLOAT_EQ(Listen(0.1f).second, 0);
 }
 
+/// As effects out of a pool are: they wake where they were used last.
+TEST_F(Audio, WhatIsMovedAsItBeginsIsAsLoudAsThere) {
+  world_.Create("Ears")->AddComponent<AudioListener>();
+  const auto play = [this](Vector3 from, Vector3 to) {
+    const auto source = world_.Create<AudioSource>(from);
+    source->clip = Resources::Load<AudioClip>("knock");
+    source->dopplerLevel = 0;
+    source->Play();
+    source->transform->SetPosition(to);
+    return source;
+  };
+  const Vector3 near(0, 0, 2), far(0, 0, 200);
+  const auto first = play(near, near);
+  const float alone = Listen(0.05f).first;
+  first->Stop();
+  Listen(0.1f);
+  play(near, far);
+  play(far, near);
+  EXPECT_NEAR(Listen(0.05f).first, alone, alone * 0.05f);
+}
+
 /// Everything that is heard, frame by frame, of a low tone that should stay round.
 class Tone : public Audio {
  protected:
