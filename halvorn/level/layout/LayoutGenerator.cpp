@@ -16,7 +16,7 @@ void LayoutGenerator::ApplyParameters(const LayoutParameters& parameters) {
   height = std::max(parameters.height, kSmallest);
   minCells = parameters.minCells;
   maxCells = parameters.maxCells;
-  bigRoomCount = parameters.bigRoomCount;
+  bigRoomCount = std::max(parameters.bigRoomCount, 0);
   trimCorners = parameters.trimCorners;
 }
 
