@@ -25,7 +25,7 @@ namespace halvorn {
 DESCRIBE(ScriptedSequenceController,
          FIELDS(probeValue, stageLengths, successSoundEvent, stageTrigger, failTrigger,
                 resetTrigger, slideObject, slideFrom, slideTo, hideOnSuccess),
-         CALLS(ShowPrompt, HidePrompt, Arrive, Leave))
+         CALLS(ShowPrompt, HidePrompt, Press, Arrive, Leave))
 
 constexpr int kSigns = 4;
 constexpr int kMostSigns = 12;        ///< that fit on the screen
@@ -64,13 +64,20 @@ void ScriptedSequenceController::ShowPrompt() {
   ShowPlainPrompt()->SetText(Localizer::Translate(text, "Controls"));
 }
 
+/// Where a press counts as held, only the next one can let him go.
+void ScriptedSequenceController::Press() {
+  isLeft_ = inRange_;
+  if (isLeft_) Disengage();
+}
+
 /// Whoever jumps lands first: it holds him where he is.
 void ScriptedSequenceController::Arrive() {
   const auto player = PlayerCharacter::Instance();
-  inRange_ = !IsSolved() && (engaged_ || (player && player->motor->Grounded()));
+  inRange_ = !isLeft_ && !IsSolved() && (engaged_ || (player && player->motor->Grounded()));
 }
 
 void ScriptedSequenceController::Leave() {
+  isLeft_ = false;
   if (engaged_ || inRange_) Disengage();
 }
 

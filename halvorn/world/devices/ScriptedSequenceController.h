@@ -33,6 +33,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
 
   // For its AimProbe.
   void ShowPrompt();
+  void Press();
   void Arrive();  ///< in each frame in which he is there
   void Leave();
 
@@ -79,6 +80,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
   float nextInputTime_ = 0, fadeEndTime_ = 0;  ///< game time; 0 for none
   int stage_ = 0, symbolIndex_ = 0;
   bool engaged_ = false, inRange_ = false;
+  bool isLeft_ = false;  ///< he needn't hold the button, and has pressed it once more
   bool fadeAfterSuccess_ = false;
 
   static inline Static<double> lastEngageTime_{-1.0};

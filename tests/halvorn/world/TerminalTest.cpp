@@ -2,6 +2,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "tests/halvorn/Arena.h"
 
@@ -93,6 +94,17 @@ TEST_F(Terminal, LetsWhoeverJumpsLandFirst) {
   world.Run(1);
   EXPECT_LT(Position().y - place.Position().y, 0.2f);
   EXPECT_TRUE(player->IsControlLocked());
+}
+
+TEST_F(Terminal, LetsWhoNeedNotHoldTheButtonGoAtTheNextPress) {
+  world.Create<SaveManager>()->options.interactHoldAfterUse = true;
+  StandBefore("devices/cache");
+  InputEvents::SetAction("Interact", 0);
+  for (const bool works : {true, false, true}) {
+    world.Run(0.5f);
+    EXPECT_EQ(player->IsControlLocked(), works);
+    Hold("Interact", 0.1f);
+  }
 }
 
 TEST_F(Terminal, TakesItsPromptAlongWhenNobodyStandsThere) {
