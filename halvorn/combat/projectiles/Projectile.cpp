@@ -229,6 +229,10 @@ void Projectile::FixedUpdate() {
   if (!weapon_ || flight_.expired) return;
   if (const Vector3 velocity = Velocity(); velocity != Vector3::Zero)
     flight_.lastVelocity = velocity;
+  if (body_) {
+    flight_.lastRotation = body_->Rotation();
+    flight_.lastSpin = body_->AngularVelocity();
+  }
   if (HasRunOut()) {
     if (const auto rest =
             Instantiate(weapon_->expirySpawnPrefab, transform->Position(), transform->Rotation()))

@@ -115,6 +115,8 @@ class Projectile : public Behaviour, public PoolHooks {
   struct Flight {
     Vector3 velocity;  ///< without a Rigidbody
     Vector3 launchVelocity, lastVelocity;
+    Quaternion lastRotation;  ///< with a Rigidbody, as the next one
+    Vector3 lastSpin;
     Vector3 wake;     ///< the last of its way, if it flew straight and met nothing
     float speed = 0;  ///< along its nose, for those that steer
     float speedOverride = -1;

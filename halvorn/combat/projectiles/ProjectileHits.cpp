@@ -104,7 +104,8 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
   const Vector3 after = Vector3::Reflect(before, touch.normal);
   SetVelocity(after);
   flight_.launchVelocity = after;
-  Turn(Quaternion::FromToRotation(before, after) * transform->Rotation());
+  const Quaternion rotation = body_ ? flight_.lastRotation : transform->Rotation();
+  Turn(Quaternion::FromToRotation(before, after) * rotation);
   if (body_) body_->SetConstraints(Rigidbody::kFreezeRotation);
   if (driver_) driver_->SetEnabled(false);
   flight_.homingLost = givesUpHoming;
@@ -138,7 +139,10 @@ void Projectile::IgnoreCollisionWith(Collider& other) {
     Physics::IgnoreCollision(own, &other);
     ignoredPairs_.emplace_back(own, &other);
   }
-  SetVelocity(flight_.lastVelocity);  // the contact has not slowed it down
+  SetVelocity(flight_.lastVelocity);  // the contact has neither slowed it down nor turned it
+  if (!body_) return;
+  body_->SetRotation(flight_.lastRotation);
+  body_->SetAngularVelocity(flight_.lastSpin);
 }
 
 void Projectile::SetSolid(bool solid) {

@@ -168,6 +168,22 @@ TEST_F(Shot, GoesOnWhenItsTargetDiesOfIt) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+/// It flies where its nose points, and each touch turns a thing with a Rigidbody.
+TEST_F(Shot, KeepsItsWayThroughWhoeverItPassesAndOffAWall) {
+  prefab->AddComponent<Rigidbody>()->continuous = true;
+  prefab->AddComponent<SphereCollider>()->SetRadius(0.1f);
+  weapon->accelerate = weapon->passThroughBodies = weapon->bounces = true;
+  weapon->maxBounces = 1;
+  weapon->projectileSpeed = weapon->rampStartSpeed = 40;
+  const auto first = Target({1, 2, 10}), second = Target({2, 2, 20});
+  Box({0, 5, 30}, {40, 10, 1});
+  const auto shot = Launch({0, 2, 0}, {0.1f, 0, 1});
+  while (Flies(shot) && shot->Velocity().z > 0) world.Step();
+  EXPECT_EQ(first->health, 8);
+  EXPECT_EQ(second->health, 8);
+  EXPECT_LT(Vector3::Angle(shot->Velocity(), {0.1f, 0, -1}), 1);
+}
+
 TEST_F(Shot, BouncesOffWallsAsOftenAsItMay) {
   for (const int most : {0, 1, 2}) {
     Box({0, 5, 20}, {20, 10, 1});
