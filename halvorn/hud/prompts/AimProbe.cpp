@@ -48,12 +48,13 @@ bool AimProbe::IsLookedAtMost() {
     rivals->stillAnswers = false;
     rivals->least = Mathf::kInfinity;
   }
-  const Transform& eye = *PlayerCharacter::Instance()->cameraRig->transform;
+  const auto player = PlayerCharacter::Instance();
+  const Transform& eye = *player->cameraRig->transform;
   float angle = Vector3::Angle(eye.Forward(), transform->Position() - eye.Position());
   constexpr float kStay = 0.8f;  // whoever answers gives way only to what is clearly nearer
   if (rivals->answers.Get() == this) {
     rivals->stillAnswers = true;
-    angle *= kStay;
+    angle = player->IsControlLocked() ? -1 : angle * kStay;  // it holds him: he may look about
   }
   if (onlyTells) angle += 180;
   if (angle < rivals->least) {

@@ -107,6 +107,16 @@ TEST_F(Terminal, LetsWhoNeedNotHoldTheButtonGoAtTheNextPress) {
   }
 }
 
+/// Machines come from all sides, and other things stand there, too.
+TEST_F(Terminal, StaysWithWhoLooksAbout) {
+  StandBefore("devices/cache");
+  const Vector3 place = Position() + Vector3::Right * 3;
+  world.Spawn("devices/stand", place);
+  Aim(place + Vector3::Up * 1.5f);
+  world.Run(1);
+  EXPECT_TRUE(player->IsControlLocked());
+}
+
 TEST_F(Terminal, TakesItsPromptAlongWhenNobodyStandsThere) {
   thing = world.Spawn("devices/cache", {0, 0, 20});
   terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
