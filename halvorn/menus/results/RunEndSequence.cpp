@@ -39,7 +39,7 @@ constexpr float kLayoutDelay = 0.5f;
 
 // Things that he has found stand side by side; many of them have no room for their names.
 constexpr std::size_t kMostNames = 4;
-constexpr float kNameWidth = 170, kSignWidth = 100;  // canvas units
+constexpr float kNameWidth = 170, kSignWidth = 94;  // canvas units
 }  // namespace
 
 void RunEndSequence::Begin() {

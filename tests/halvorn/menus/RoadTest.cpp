@@ -136,7 +136,7 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
 
   EXPECT_FALSE(ScreenFeedback::Instance()->speedFeedbackActive) << "the way in is over";
 
-  constexpr int kMostFound = 7;  // as many as a level may offer
+  constexpr int kMostFound = 8;  // as many as a level may offer
   RunMapManager::Instance()->runEndItems.assign(kMostFound, ItemPoolManager::Instance()->pool[0]);
   BeatMachines();
   world.Spawn("props/coin", Player().transform->Position() + Vector3::Up);
