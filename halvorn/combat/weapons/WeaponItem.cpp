@@ -108,7 +108,7 @@ std::string WeaponItem::InfoText(float ammoLeft) const {
   else if (RegeneratesAmmo())
     amount = Localizer::Translate("comes back", kTexts);
   else
-    amount = Text("x", Mathf::CeilToInt(ammoLeft));
+    amount = Text(Mathf::CeilToInt(ammoLeft));
   return Format(Localizer::Translate("Ammunition: {0}", kTexts), amount);
 }
 
