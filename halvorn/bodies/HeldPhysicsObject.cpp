@@ -11,6 +11,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -198,6 +199,7 @@ void HeldPhysicsObject::LateUpdate() {
   // From where it was put, not from where its limp legs have dragged it since.
   Put(Vector3::Lerp(place_, HoldPlace(), 1 - std::exp(-kFollow * Time::deltaTime)));
   if (!rigidbody_->IsKinematic()) rigidbody_->SetVelocity({});
+  if (const auto legs = GetComponent<SimplePoseKeeper>()) legs->TakeAlong();
 }
 
 // ---- Thrown ------------------------------------------------------------------------------------

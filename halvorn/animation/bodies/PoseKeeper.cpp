@@ -74,10 +74,6 @@ void SimplePoseKeeper::DisableRagdoll() {
   held_ = 1;
 }
 
-void SimplePoseKeeper::KitFixedUpdate(float) {
-  if (ragdollActive_) SavePose();
-}
-
 /// An animator writes its bones in each frame, also while they are limp.
 void SimplePoseKeeper::KitUpdate(float dt) {
   if (!ragdollActive_ && !holdPose)

@@ -36,8 +36,12 @@ class SimplePoseKeeper : public MotionKitBehaviour {
   bool ragdollActive() const { return ragdollActive_; }
   virtual void EnableRagdoll();
   virtual void DisableRagdoll();
+  /// Its body was moved between two steps, with all that hangs on it: limp bones go along.
+  void TakeAlong() {
+    if (ragdollActive_) SavePose();
+  }
   void KitUpdate(float dt) override;
-  void KitFixedUpdate(float dt) override;
+  void KitFixedUpdate(float) override { TakeAlong(); }
 
  protected:
   void Start() override;

@@ -136,6 +136,17 @@ TEST_F(WayToFire, ThrowsSmallMachinesAtOthers) {
   }
 }
 
+/// On a fast screen it spun on and on by its own limp legs.
+TEST_F(WayToFire, HoldsARunnerStillAtAnyFrameRate) {
+  Take("weapons/pelican");
+  const auto runner =
+      world.Spawn("enemies/runner/runner", {0, 0.8f, 12})->GetComponent<Rigidbody>();
+  ASSERT_TRUE(Seize(*runner)->IsHeld());
+  const float frame = 1 / 240.f;
+  for (float now = 0; now < 4; now += frame) world.Step(frame);
+  EXPECT_LT(runner->AngularVelocity().Magnitude(), 1);
+}
+
 TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
   Take("weapons/pelican");
   const auto crate = Crate({0, 0.6f, 12});
