@@ -1,5 +1,6 @@
 #include "halvorn/world/zones/ColliderMaterialSetup.h"
 
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
@@ -32,6 +33,7 @@ void ColliderMaterialSetup::Start() {
 void ColliderMaterialSetup::RefreshLook() {
   if (renderer_) renderer_->SetMaterial(IsSuppressed() ? suppressedMaterial : savedMaterial_);
   if (const auto tint = GetComponent<TagTriggerRelay>()) tint->SetEnabled(!IsSuppressed());
+  if (const auto sound = GetComponent<AudioSource>()) sound->SetEnabled(!IsSuppressed());
 }
 
 void ColliderMaterialSetup::OnTriggerStay(Collider& other) {

@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
@@ -15,6 +17,7 @@
 #include "halvorn/effects/tints/Fades.h"
 #include "halvorn/effects/tints/LineMotion.h"
 #include "halvorn/effects/triggers/AudioCooldownTrigger.h"
+#include "halvorn/effects/triggers/VolumeBySpeed.h"
 #include "halvorn/lighting/lamps/LightIntensityFade.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
@@ -182,6 +185,31 @@ TEST(AudioCooldownTrigger, StaysSilentForAWhile) {
   world.Run(1.1f);
   trigger->Trigger();
   EXPECT_EQ(sounds.Events().size(), 2u);
+}
+
+TEST(VolumeBySpeed, IsAsLoudAsItMovesFast) {
+  for (const float rate : {30, 144}) {
+    SCOPED_TRACE(rate);
+    World world;
+    const auto source = world.Create<AudioSource>();
+    source->volume = 0.6f;
+    source->gameObject->AddComponent<VolumeBySpeed>()->fullSpeed = 4;
+    const auto moveAt = [&](float speed) {
+      for (int frame = 0; frame < rate; ++frame) {
+        source->transform->Translate({0, speed / rate * Time::timeScale, 0});
+        world.Step(1 / rate);
+      }
+      return source->volume;
+    };
+    world.Step(1 / rate);
+    EXPECT_EQ(source->volume, 0);
+    EXPECT_NEAR(moveAt(2), 0.3f, 0.01f);
+    EXPECT_NEAR(moveAt(8), 0.6f, 0.01f);
+    Time::timeScale = 0.2f;
+    EXPECT_NEAR(moveAt(2), 0.3f, 0.02f);
+    Time::timeScale = 0;
+    EXPECT_NEAR(moveAt(2), 0, 0.01f);
+  }
 }
 
 }  // namespace
