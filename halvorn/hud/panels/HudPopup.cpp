@@ -33,8 +33,14 @@ void HudPopup::Start() {
 /// Whoever has died or gone makes room.
 static bool IsFighting(const Ref<EnemyBase>& enemy) { return enemy && !enemy->IsDead(); }
 
-bool HudPopup::IsVisible() const {
-  return item_ || IsFighting(first.target) || IsFighting(second.target);
+bool HudPopup::IsFight() const { return IsFighting(first.target) || IsFighting(second.target); }
+
+/// Whoever is beaten keeps his bar until the last blow has run off it.
+static bool HasBar(const HudBar& bar) {
+  return IsFighting(bar.target) || (bar.target && bar.trail->LocalScale().x > 0);
+}
+static float HealthOf(const HudBar& bar) {
+  return IsFighting(bar.target) ? bar.target->HealthFraction() : 0;
 }
 
 /// What is left of all its bodies.
@@ -68,7 +74,7 @@ void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
 
 void HudPopup::ShowTextured(Ref<WorldItem> item) {
   if (item->IsGreatMachine()) return Log::Error("Great machines announce themselves", item.Get());
-  if (IsFighting(first.target)) return;
+  if (IsFight()) return;
   first.target = {};
   if (item_ != item) Begin(first, HealthOf(*item));
   item_ = item;
@@ -88,14 +94,14 @@ void HudPopup::Update() {
   if (Time::timeScale == 0) return;
   if (item_ && Time::time > first.lastHit + itemTimeout) Forget();
   if (const auto level = LevelManager::Instance(); level && level->IsLevelOver()) Forget();
-  const bool isVisible = IsVisible();
+  const bool isVisible = item_ || IsFight();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));
   if (replaced) replaced->SetAlpha(1 - group->Alpha());
   isWatched_ |= isVisible;
   if (!isVisible) return ShowBeaten();
-  if (!IsFighting(first.target) && IsFighting(second.target)) {  // who is left has the upper bar
-    std::swap(first.target, second.target);
+  if (!item_ && !HasBar(first)) {  // who is left has the upper one
+    first.target = std::exchange(second.target, {});
     Begin(first, 0);
     Title(first.target->identity.Get());
   }
@@ -103,11 +109,12 @@ void HudPopup::Update() {
   if (!item_ && elapsed_ > fadeDuration && !std::exchange(isHeard_, true))
     SoundEventManager::PostEvent(shownSound);
 
-  UpdateBar(first, item_ ? HealthOf(*item_) : first.target->HealthFraction());
-  const bool isPair = IsFighting(second.target);
+  UpdateBar(first, item_ ? HealthOf(*item_) : HealthOf(first));
+  const bool isPair = HasBar(second);
+  if (!isPair) second.target = {};
   const bool hasMore = !isPair && !item_ && first.target->HasAnotherLife();
   second.root->SetActive(isPair || hasMore);
-  if (isPair || hasMore) UpdateBar(second, isPair ? second.target->HealthFraction() : 1);
+  if (isPair || hasMore) UpdateBar(second, isPair ? HealthOf(second) : 1);
   ShowHealth();
 }
 
@@ -120,8 +127,10 @@ void HudPopup::Forget() {
 
 /// The last blow takes all that was left, while the panel fades.
 void HudPopup::ShowBeaten() {
-  if (!isWatched_ || group->Alpha() == 0) return;
+  if (!isWatched_) return;
+  if (group->Alpha() == 0) return Forget();
   UpdateBar(first, 0);
+  if (second.target) UpdateBar(second, 0);
   if (first.target) ShowHealth();
 }
 

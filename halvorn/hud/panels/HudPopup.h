@@ -60,7 +60,7 @@ class HudPopup : public Behaviour {
   void Update() override;
 
  private:
-  bool IsVisible() const;
+  bool IsFight() const;
   void Title(const WorldItem* item);
   void UpdateBar(Bar& bar, float fraction);
   void MoveTrail(Bar& bar, float now) const;

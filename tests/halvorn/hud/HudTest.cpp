@@ -8,6 +8,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/HudPopup.h"
@@ -157,6 +158,22 @@ TEST_F(Hud, TheLastBlowEmptiesTheBarOfAThing) {
   EXPECT_EQ(popup.first.bar->LocalScale().x, 0);
   world.Run(0.5f);
   EXPECT_EQ(popup.group->Alpha(), 0);
+}
+
+TEST_F(Hud, TheBarOfTheFirstToFallRunsEmptyBeforeTheOtherTakesIt) {
+  const auto pair = world.Spawn("great/ring/pair")->GetComponentsInChildren<EnemyBase>();
+  HudPopup& popup = *hud->popup;
+  for (const auto& machine : pair) popup.ShowIcon(machine);
+  world.Run(1.5f);
+  EXPECT_EQ(popup.first.bar->LocalScale().x, 1);
+  pair[0]->Die();
+  world.Run(1);
+  EXPECT_EQ(popup.first.bar->LocalScale().x, 0);
+  EXPECT_TRUE(popup.second.root->activeSelf());
+  world.Run(0.6f);
+  EXPECT_EQ(popup.first.target, pair[1]);
+  EXPECT_EQ(popup.first.bar->LocalScale().x, 1);
+  EXPECT_FALSE(popup.second.root->activeSelf());
 }
 
 TEST_F(Hud, WeaponsShowWhatIsLeft) {
