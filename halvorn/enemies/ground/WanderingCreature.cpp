@@ -126,14 +126,14 @@ void WanderingCreature::Chase() {
   if (IsOnOthers()) {  // over them, or back from whom it is after
     speed_ = std::max(speed_, chaseSpeed / 2);
     backsOff_ = distance < pounceRange * (backsOff_ ? 1 : 0.5f);
-    return Advance(transform->Forward() * (backsOff_ ? -1 : 1));
+    return Advance(GoAlongEdge(transform->Forward() * (backsOff_ ? -1 : 1)));
   }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (KeepsAway(distance)) return;
   const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
   if (isNear && !CanLand(eye->Position(), way) && Circle(way)) return;
   Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
-  Advance(isNear ? transform->Forward() : GoRound(transform->Forward()));
+  Advance(isNear ? transform->Forward() : GoAlongEdge(GoRound(transform->Forward())));
   if (isNear && CanLeap(way, meeting)) Crouch(way);
 }
 
@@ -407,6 +407,24 @@ Vector3 WanderingCreature::GoRound(Vector3 way) {
   const Vector3 along = Vector3::Cross(Vector3::Up, hit.normal).Normalized();
   if (side_ == 0) side_ = Vector3::Dot(along, way) < 0 ? -1 : 1;
   return along * side_;
+}
+
+/// Along an abyss that lies between it and whom it is after, always to the same side as long as
+/// that leads on.
+Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
+  constexpr float kTry = 15, kFurthest = 135;  // degrees
+  if (IsGroundAhead(way)) return way;
+  speed_ = std::min(speed_, chaseSpeed / 2);
+  const Vector3 his = SpatialMath::Flatten(TargetWay());
+  const auto isFirm = [&](Vector3 aside) { return IsGroundAhead(aside) && IsClear(aside, 1); };
+  for (const float side : {edgeSide_, -edgeSide_})
+    for (float turn = kTry; turn <= kFurthest; turn += kTry) {
+      const Vector3 aside = Quaternion::Euler(0, side * turn, 0) * his;
+      if (!isFirm(aside)) continue;
+      edgeSide_ = side;
+      return aside;
+    }
+  return way;
 }
 
 /// Whether what stands there is no higher than it is away: stairs, for one.

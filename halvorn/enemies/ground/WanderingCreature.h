@@ -85,6 +85,7 @@ class WanderingCreature : public StunPart {
   void TurnTo(Vector3 way, float share = 1);
   void Advance(Vector3 way);
   Vector3 GoRound(Vector3 way);
+  Vector3 GoAlongEdge(Vector3 way);
   bool IsStep(Vector3 point) const;
   bool IsGroundAhead(Vector3 way) const;
   /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.
@@ -107,7 +108,8 @@ class WanderingCreature : public StunPart {
   Vector3 targetPoint_;
   bool hasWaypoint_ = false, pauseStarted_ = false, alerted_ = false;
   float pauseTimer_ = 0;
-  float side_ = 0;  ///< on which it goes round something; 0 while nothing is there
+  float side_ = 0;      ///< on which it goes round something; 0 while nothing is there
+  float edgeSide_ = 1;  ///< to which it goes along an abyss
 
   static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
   float phase_ = 0;                         ///< 0 to 1; each weaves in its own time

@@ -318,6 +318,16 @@ TEST_F(Machines, ARunnerLeapsAtWhoStandsOnAGap) {
   EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12);
 }
 
+/// It stood still before the pit for as long as he did behind it.
+TEST_F(Machines, ARunnerGoesAlongAPitToWhereItEnds) {
+  Box({0, 20, 20}, {40, 1, 20});
+  Box({0, 20, 50}, {40, 1, 20});
+  Box({16, 20, 35}, {8, 1, 10});
+  player->motor->SetPosition({0, 20.6f, 20});
+  Meet("enemies/runner/runner", {0, 20.6f, 46});
+  EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
+}
+
 /// Nobody is safe there: on a record that turns, for one.
 TEST_F(Machines, ARunnerLeapsOnWhatMoves) {
   Box({0, 0.4f, 10}, {40, 0.8f, 40})->gameObject->layer = Layer::Platform;
