@@ -285,7 +285,12 @@ std::string Resources::WhyNone(std::string_view name, const std::type_info& type
   const std::vector<std::string> names = Names(type);
   if (std::find(names.begin(), names.end(), name) != names.end())
     return Text('"', name, "\" is no ", wanted);
-  return Text("There is no ", wanted, " \"", name, '"', Suggestion(name, names));
+  std::string others;  // what lies there is right, but not what was asked for
+  for (const Shelf& shelf : Shelf::All())
+    if (std::ranges::binary_search(Files(), shelf.PathOf(name)))
+      others += Text(others.empty() ? ", only its ." : ", .", shelf.extension);
+  return Text("There is no ", wanted, " \"", name, '"',
+              others.empty() ? Suggestion(name, names) : others);
 }
 
 std::vector<std::string> Resources::Names(const std::type_info& type, std::string_view folder) {

@@ -13,6 +13,7 @@
 #include "engine/base/TypeInfo.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Json.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -101,7 +102,9 @@ Meaning Find(std::string_view whole) {
       if (!meanings.empty()) meanings[0].type = type;
     }
   }
-  if (meanings.empty()) Refuse(Text("There is no command ", word));
+  if (meanings.empty())
+    Refuse(Text("There is no command ", word,
+                Suggestion(word, CompleteCommand(word.substr(0, dot == word.npos ? 0 : dot + 1)))));
   // What needs no object comes first; the others are there by their class's name.
   if (std::any_of(meanings.begin(), meanings.end(),
                   [](const Meaning& meaning) { return !meaning.needsObject; }))

@@ -312,6 +312,14 @@ TEST_F(Content, KnowsWhatIsMeantWithoutItsFolders) {
     EXPECT_THAT(Resources::WhyNone(name, typeid(Metal)), HasSubstr("mean \"machines/mole/mole\""));
 }
 
+TEST_F(Content, TellsWhatElseHasTheNameOfWhatIsMissing) {
+  Write("coin.texture", "{}");
+  Write("coin.mesh", R"({ "parts": [] })");
+  Write("corn.sprite", R"({ "texture": "coin" })");
+  EXPECT_EQ(Resources::WhyNone("coin", typeid(Sprite)),
+            "There is no Sprite \"coin\", only its .mesh, .texture");
+}
+
 TEST_F(Content, GoesWithoutWhatIsOfAnotherKind) {
   LogCapture log;
   Write("bronze.asset", R"({ "type": "Palette" })");
