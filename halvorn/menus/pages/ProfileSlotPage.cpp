@@ -16,6 +16,8 @@ namespace halvorn {
 DESCRIBE(ProfileSlotPage, FIELDS(slotEntries), CALLS(SelectSlot))
 DESCRIBE(SaveSlotLabel, FIELDS(label, text))
 
+constexpr const char* kProfile = "profile";
+
 void ProfileSlotPage::Start() {
   GameplayMenuPage::Start();
   SaveManager::ProfileReloaded.AddListener(Bind<&ProfileSlotPage::RefreshSlots>(this));
@@ -38,7 +40,7 @@ void ProfileSlotPage::RefreshSlots() {
       entry->text = Describe(slot, &SaveManager::Instance()->profile);
     else
       SaveFiles::ReadSlotAsync<SaveData>(
-          "profile",
+          kProfile,
           [entry, slot](const SaveData* stored) {
             if (entry) entry->text = Describe(slot, stored);
           },
@@ -46,10 +48,12 @@ void ProfileSlotPage::RefreshSlots() {
   }
 }
 
-/// What is played counts, whatever has happened to its files in the meantime.
+/// What is played counts, whatever has happened to its files in the meantime. Nobody has played it
+/// since it was stored last, so its date stays.
 void ProfileSlotPage::StoreProfileInUse() {
-  SaveManager::Instance()->WriteProfile();
-  SaveManager::Instance()->WriteStatistics();
+  const auto saves = SaveManager::Instance();
+  SaveFiles::WriteSlot(kProfile, saves->profile, *SaveFiles::CurrentSlot);
+  saves->WriteStatistics();
   RunInventory::Instance()->Save();
 }
 

@@ -396,6 +396,7 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
     return texts;
   };
   saves->AddCurrency(42);
+  saves->profile.savedAt = 1000000000;  // in 2001
   RunInventory::Instance()->record.runsLost = 3;
   RunInventory::Instance()->Save();
   BackgroundWorker::FinishWrites();
@@ -405,8 +406,8 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
   Choose("Profile");
   EXPECT_FALSE(dynamic_cast<ProfileSlotPage*>(MenuPage::CurrentPage().Get())) << "one is damaged";
   Press(KeyCode::Return);
-  EXPECT_THAT(labels(),
-              ElementsAre(HasSubstr("<b>42</b>"), HasSubstr("Nobody"), HasSubstr("Nobody")));
+  EXPECT_THAT(labels(), ElementsAre(AllOf(HasSubstr("<b>42</b>"), HasSubstr("2001")),
+                                    HasSubstr("Nobody"), HasSubstr("Nobody")));
   Choose("Slot 1");
   EXPECT_EQ(saves->profile.currency, 0);
   EXPECT_EQ(RunInventory::Instance()->record.runsLost, 0);
