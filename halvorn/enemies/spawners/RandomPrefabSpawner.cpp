@@ -13,6 +13,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
@@ -24,8 +25,8 @@
 namespace halvorn {
 
 DESCRIBE(RandomPrefabSpawner,
-         FIELDS(interval, mostCalls, ownList, spawnPoint, markerPrefab, markerAt, defaultCount,
-                active),
+         FIELDS(interval, mostCalls, ownList, spawnPoint, markerPrefab, markerAt, callSound,
+                defaultCount, active),
          CALLS(SpawnDefault))
 
 void RandomPrefabSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3); }
@@ -91,6 +92,7 @@ void RandomPrefabSpawner::Bring(Ref<ModuleIdentity> entry, bool nearPlayer) cons
   auto point = PickPoint(*entry, nearPlayer);
   if (!point) point = PickPoint(*entry, false);  // nothing comes into quiet rooms
   if (!point) return;
+  SoundEventManager::PostEvent(callSound, gameObject);
   Announce(entry, point);
   SpawnMarker(point->transform->Position(), Quaternion::Identity, kArrivalTime);
 }

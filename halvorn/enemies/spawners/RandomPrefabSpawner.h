@@ -1,5 +1,6 @@
 #pragma once
 
+#include <string>
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
@@ -20,6 +21,7 @@ class RandomPrefabSpawner : public Behaviour {
   Ref<Transform> spawnPoint;                 ///< where the next one is announced
   Ref<GameObject> markerPrefab;              ///< by this; a ScaleDownAndDestroy in it counts down
   float markerAt = 0.5f;                     ///< of the interval
+  std::string callSound;                     ///< an event, each time that it brings somebody
   int defaultCount = 3;                      ///< that come at an alarm
   bool active = true;
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -66,10 +67,13 @@ void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
     current_->markerObject = text;
   }
   UpdateLine();
+  const auto work = GetComponent<AudioSource>();
+  if (work && !work->isPlaying()) work->Play();
 }
 
 void ItemRestorer::Restore() {
   const auto link = std::exchange(current_, nullptr);
+  if (const auto work = GetComponent<AudioSource>()) work->Stop();
   link->HidePrompt();
   LevelAlertManager::SpawnFromRecord(*link, false);
   SoundLibrary::PlayRestored(gameObject);

@@ -18,7 +18,8 @@ class MapIconView;
 class WorldItem;
 struct CollectedItemLink;
 
-/// On items of the kind Restorer: brings back what was collected, the last thing first.
+/// On items of the kind Restorer: brings back what was collected, the last thing first. An
+/// AudioSource beside it is heard meanwhile.
 class ItemRestorer : public Behaviour {
  public:
   Ref<GameObject> markerPrefab;  ///< where the item will be; has a WorldPercentText

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
@@ -78,8 +79,10 @@ TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   lock->Collect();
   world.Run(2.2f);
   EXPECT_EQ(level->ItemsOf(WorldItemKind::Sealer).size(), 1u);
+  EXPECT_TRUE(drum->GetComponent<AudioSource>()->isPlaying());
   world.Run(2.2f);
   EXPECT_EQ(level->worldItems.size(), 3u);
+  EXPECT_FALSE(drum->GetComponent<AudioSource>()->isPlaying());
 }
 
 TEST_F(ItemLinks, SealAgainWhatALockHasSealed) {
