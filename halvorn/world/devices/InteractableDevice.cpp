@@ -264,7 +264,7 @@ void InteractableDevice::ShowMarker(const Ref<GameObject>& marker, bool isThere)
 void InteractableDevice::ShowPrompt() {
   const auto say = [](std::string_view text) { return Localizer::Translate(text, kHudTexts); };
   if (locked_) return probe_->ShowPlainPrompt()->SetText(say("Locked by the alarm"));
-  if (!spent_) return probe_->ShowTextPrompt()->SetText(say("Step closer"));
+  if (!spent_) return probe_->ShowPlainPrompt()->SetText(say("Step closer"));
   if (PlayerCharacter::Instance()->flaggedItemCount <= 0) {
     FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
     const auto level = LevelManager::Instance();

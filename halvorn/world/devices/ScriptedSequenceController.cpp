@@ -61,7 +61,7 @@ void ScriptedSequenceController::ShowPrompt() {
   if (engaged_ || HasText() || !fadingRow_.empty() || IsSolved()) return;
   const auto text =
       SaveManager::Options().HoldOrPress("Hold to enter the signs", "Enter the signs");
-  ShowPlainPrompt()->SetText(Localizer::Translate(text, "Controls"));
+  ShowTextPrompt()->SetText(Localizer::Translate(text, "Controls"));
 }
 
 /// Where a press counts as held, only the next one can let him go.

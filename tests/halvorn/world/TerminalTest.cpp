@@ -125,6 +125,7 @@ TEST_F(Terminal, TakesItsPromptAlongWhenNobodyStandsThere) {
   Aim(place.Position() + Vector3::Up * 1.4f);
   world.Run(0.3f);
   ASSERT_TRUE(terminal->HasText());
+  EXPECT_EQ(Object::FindObjectOfType<PromptWidget>()->kind, PromptWidget::Text) << "with the key";
   player->motor->SetPosition({0, 0.1f, 50});
   world.Run(1);
   EXPECT_FALSE(terminal->HasText());
