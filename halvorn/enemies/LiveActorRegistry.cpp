@@ -11,6 +11,11 @@ namespace halvorn {
 
 DESCRIBE(LiveActorRegistry)
 
+bool LiveActorRegistry::HasToBeBeaten(const Component& part) {
+  const auto actor = part.GetComponentInParent<LiveActorRegistry>(true);
+  return actor && actor->enabled();
+}
+
 void LiveActorRegistry::Register(Ref<LiveActorRegistry> actor) {
   std::erase_if(*liveActors_, [](const Ref<LiveActorRegistry>& it) { return !it; });
   liveActors_->push_back(actor);

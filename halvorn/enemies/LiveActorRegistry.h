@@ -13,6 +13,9 @@ class LiveActorRegistry : public Behaviour {
  public:
   static const std::vector<Ref<LiveActorRegistry>>& LiveActors() { return *liveActors_; }
 
+  /// Whether the level asks for it, also of a prefab.
+  static bool HasToBeBeaten(const Component& part);
+
   static void Register(Ref<LiveActorRegistry> actor);
   static void Unregister(Ref<LiveActorRegistry> actor);
 

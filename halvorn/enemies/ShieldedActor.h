@@ -19,7 +19,8 @@ class ShieldSwitch;
 class TargetTracker;
 class TintGroup;
 
-/// Stands behind shields, and is heard when it sees somebody or loses him.
+/// On each machine that has to be beaten, with shields or without: it counts for the level while
+/// this is on, and is heard when it sees somebody or loses him.
 class ShieldedActor : public LiveActorRegistry {
  public:
   std::string targetLostEvent;  ///< sound events

@@ -67,7 +67,7 @@ void Wanderer::Travel() {
            Time::time + (errand_.tried && !IsKey(*errand_.thing) ? 600 : kRefusalTime)});
     if (errand_.terminal) refused_.push_back({errand_.terminal, Time::time + 600});
     constexpr float kLaterOn = 200;  // seconds; what one needn't beat can wait
-    if (errand_.foe && !errand_.foe->GetComponentInParent<LiveActorRegistry>())
+    if (errand_.foe && !LiveActorRegistry::HasToBeBeaten(*errand_.foe))
       refused_.push_back({errand_.foe, Time::time + kLaterOn});
     errand_ = {};
     way_.clear();

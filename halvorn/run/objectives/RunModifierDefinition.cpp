@@ -183,7 +183,7 @@ float ActorTypeDefinition::FactorOf(std::string_view name) const {
 void ActorTypeDefinition::Pick(RunModifier& goal, const ContentRoller& choice) const {
   std::vector<ActorTypeEntry> types = choice.content->actorTypes;
   std::erase_if(types, [&](const ActorTypeEntry& type) {
-    return !type.source || (!weapon && type.source->GetComponent<LiveActorRegistry>());
+    return !type.source || (!weapon && LiveActorRegistry::HasToBeBeaten(*type.source));
   });
   const ActorTypeEntry type = SharedHelpers::RandomElement(types);
   goal.pickedActorType = type;
