@@ -85,7 +85,8 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
   if (!victims_.Hit(*player, hitCooldown)) return false;
   Vector3 away = player->transform->Position() - transform->Position();
   if (flatPush) away.y = 0;
-  if (!Victims::HurtPlayer(*player, damage, away.Normalized() * pushStrength, transform))
+  if (!Victims::HurtPlayer(*player, damage, away.Normalized() * pushStrength, transform, {},
+                           sourceBody))
     return false;
   if (shakeStrength > 0)
     NamedHandlerRegistry::Call<void(float)>(player->transform->Root(), PlayerHandler::kShakeView,

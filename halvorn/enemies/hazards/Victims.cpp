@@ -16,14 +16,14 @@ Ref<PlayerDamageHandler> Victims::AsPlayer(const Collider& collider) {
 }
 
 bool Victims::HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push,
-                         Ref<Transform> source, Ref<Object> cause) {
+                         Ref<Transform> source, Ref<Object> cause, Ref<StunnableBody> owner) {
   const auto body = player.transform->Root()->GetComponent<StunnableBody>();
   if (body && body->IsShielded()) {
     RunModifierDispatcher::ForwardDamageAbsorbed(damage);
     return false;
   }
   // He looks for who did it, not for where a beam or an arm of it has met him.
-  const auto actor = source ? source->GetComponentInParent<StunnableBody>() : nullptr;
+  const auto actor = source && !owner ? source->GetComponentInParent<StunnableBody>() : owner;
   player.ApplyDamage({damage, actor ? actor->transform : source, source, cause});
   NamedHandlerRegistry::Call<void(Vector3)>(player.transform->Root(), PlayerHandler::kPush,
                                             player.LeftOfPush(push));

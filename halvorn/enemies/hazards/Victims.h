@@ -29,9 +29,11 @@ class Victims {
 
   /// The player, if it is he; none if it isn't.
   static Ref<PlayerDamageHandler> AsPlayer(const Collider& collider);
-  /// What a hit on him does. True unless he is protected.
+  /// What a hit on him does. True unless he is protected. Whose doing it is has to be said only
+  /// when the source isn't a part of him.
   static bool HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push,
-                         Ref<Transform> source, Ref<Object> cause = {});
+                         Ref<Transform> source, Ref<Object> cause = {},
+                         Ref<StunnableBody> owner = {});
   /// The hit points of a machine or a thing, and the body that they belong to.
   static Ref<DamageableBody> AsBody(Collider& collider);
   static Ref<StunnableBody> ActorOf(const DamageableBody& body);

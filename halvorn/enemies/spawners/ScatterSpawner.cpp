@@ -7,6 +7,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
@@ -52,13 +53,14 @@ void ScatterSpawner::SpawnAt(Vector3 place) const {
   const auto object = Instantiate(prefab, place, turn);
   if (!object) return;
   object->SetActive(true);
-  if (const auto spawner = object->GetComponentInChildren<PrefabSpawner>())
-    spawner->owner =
-        GetComponentInParent<StunnableBody>();  // or nobody knows whose lightning it was
+  // Or nobody knows whose lightning it was, or whose fire.
+  const auto owner = GetComponentInParent<StunnableBody>();
+  if (const auto spawner = object->GetComponentInChildren<PrefabSpawner>()) spawner->owner = owner;
+  if (const auto zone = object->GetComponentInChildren<AreaDamageActor>()) zone->sourceBody = owner;
 }
 
 bool ScatterSpawner::SpawnOnFloor(Vector3 place) const {
-  constexpr float kDeepest = 4;  // metres from knee height
+  constexpr float kDeepest = 4;  // metres from one above it
   const RaycastHit floor =
       Physics::Raycast(place + Vector3::Up, Vector3::Down, kDeepest, kSolidLayers);
   if (floor) SpawnAt(floor.point);

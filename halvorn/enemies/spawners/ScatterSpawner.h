@@ -16,7 +16,7 @@ class ScatterSpawner : public StunPart {
   Ref<GameObject> prefab;
   std::vector<Ref<Transform>> spawnPoints;
   int count = 0;         ///< each time; one at most for each spot
-  bool onFloor = false;  ///< below a spot; where there is none nothing appears
+  bool onFloor = false;  ///< up to 3 m below a spot; where there is none nothing appears
   bool active = true;
   float foresight = -1;  ///< seconds ahead of him that one more appears; below 0 for none
 
