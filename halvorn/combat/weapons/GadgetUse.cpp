@@ -105,7 +105,7 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
     placedGadget_ = device;
     ++ammo;  // it is spent when the device is set off
   }
-  FirstEncounterTracker::MarkSeen(gadget.encounterKey);
+  FirstEncounterTracker::MarkSeen(gadget.encounterKey.empty() ? gadget.Id() : gadget.encounterKey);
 }
 
 /// Nothing is left of it, and the slot is free.

@@ -25,7 +25,12 @@ DESCRIBE(StatModifierDefinition,
 
 /// What nobody would find out but by trying it.
 void StatModifierDefinition::OnLoaded() {
-  if (!devicePrefab) return;
+  if (!devicePrefab) {
+    if (!statFlag && !HasKind())
+      Log::Error("It does nothing: it has no devicePrefab, nor works by itself with statFlag",
+                 this);
+    return;
+  }
   if (startingCharges <= 0) Log::Error("Without startingCharges it can never be used", this);
   if (throwSpeed > 0 && !devicePrefab->GetComponent<Rigidbody>())
     Log::Error("Its device has no Rigidbody, so throwSpeed doesn't move it", this);

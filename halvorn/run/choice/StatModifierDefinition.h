@@ -42,7 +42,7 @@ class StatModifierDefinition : public ContentDefinition {
   std::string hudLabel;             ///< on its panel meanwhile
   bool runsHudEffect = false;       ///< the HUD counts down how long it works
   float hudEffectTime = 5;          ///< seconds
-  std::string encounterKey;         ///< the player knows it once he has used it
+  std::string encounterKey;         ///< of captions that wait for its use; its id when empty
   // If the device is a shot.
   bool armsProjectile = false;
   bool deviceIgnoresPlayer = false;
