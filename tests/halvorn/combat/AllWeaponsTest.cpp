@@ -142,7 +142,7 @@ TEST_F(AllWeapons, ShowMuzzleAndChargeBesideWhatIsAimedAt) {
     SCOPED_TRACE(weapon->Name());
     Take(weapon);
     const auto disc = hand->Model()->GetComponentInChildren<ChargeDisc>();
-    ASSERT_TRUE(disc);
+    ASSERT_TRUE(disc) << "its model has none that shows what is left in it";
     for (const Vector3 place : {hand->muzzlePoint->Position(), disc->transform->Position()}) {
       const Vector3 seen = eye.WorldToViewportPoint(place);
       EXPECT_TRUE(seen.x > 0.55f && seen.x < 0.85f && seen.y > 0.05f && seen.y < 0.5f)

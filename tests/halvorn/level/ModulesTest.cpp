@@ -26,11 +26,11 @@ using namespace halvorn;
 
 namespace {
 
-/// There are some, and one can walk to each if a way is given.
+/// There are enough, and one can walk to each if a way is given.
 template <class T>
-void ExpectSpots(const Room& room, const Walk* walk = nullptr) {
+void ExpectSpots(const Room& room, std::size_t least, const Walk* walk = nullptr) {
   const auto spots = room.GetComponentsInChildren<T>();
-  EXPECT_FALSE(spots.empty()) << "no " << T::Info().name;
+  EXPECT_GE(spots.size(), least) << "too few of " << T::Info().name;
   for (const Ref<T> spot : spots) {
     Vector3 place = spot->transform->Position() + Vector3::Up * 0.3f;
     EXPECT_FALSE(SceneObjectUtility::IsBuried(place)) << T::Info().name << " inside something";
@@ -192,15 +192,15 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
           << "no way on foot to " << place.x << " " << place.y << " " << place.z;
     ExpectNoTraps(walk, thresholds[0]);
 
-    ExpectSpots<ItemSpawnPoint>(room, &walk);
+    ExpectSpots<ItemSpawnPoint>(room, 3, &walk);
     for (const Ref<ItemSpawnPoint> spot : room.GetComponentsInChildren<ItemSpawnPoint>()) {
       constexpr float kThing = 1.5f;
       const Vector3 at = spot->transform->Position();
       EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * (kThing + 0.2f), kThing, kSolidLayers))
           << "a sun would stick in something at " << at.x << " " << at.y << " " << at.z;
     }
-    ExpectSpots<ObjectSpawnPoint>(room, &walk);
-    if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, &walk);
+    ExpectSpots<ObjectSpawnPoint>(room, 3, &walk);
+    if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, 4, &walk);
     for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>()) {
       constexpr float kMachine = 1.5f;
       const Vector3 at = spot->transform->Position();
@@ -210,7 +210,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
         EXPECT_GT(Vector3::Distance(spot->transform->Position(), place), 9)
             << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
     }
-    ExpectSpots<NavNode>(room);
+    ExpectSpots<NavNode>(room, 1);
     std::vector<Vector3> places = thresholds;
     for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>())
       places.push_back(spot->transform->Position());
@@ -220,7 +220,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
       EXPECT_FALSE(Physics::CheckSphere(at, 0.7f, kSolidLayers))
           << "a dart would begin in something at " << at.x << " " << at.y << " " << at.z;
     }
-    ExpectSpots<MountSpawnPoint>(room);
+    ExpectSpots<MountSpawnPoint>(room, 1);
     ExpectFreeFlights(room);
     ExpectFreeCoins(room);
     Object::DestroyImmediate(object);

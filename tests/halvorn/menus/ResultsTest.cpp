@@ -81,7 +81,7 @@ TEST_F(Results, OfALostRunLightAsManyFloorsAsItHad) {
   world.Step();
   const auto page = RunStatsScreen::Instance();
   RunRecord& run = world.Create<SaveManager>()->profile.currentRun;
-  for (const auto [floor, won] : {std::pair(19, 5), {6, 5}, {2, 1}}) {
+  for (const auto& [floor, won] : {std::pair(19, 5), {6, 5}, {2, 1}}) {
     run.floor = floor;
     page->Open();
     EXPECT_EQ(std::ranges::count(page->floorArcs, page->wonColour, &Image::color), won) << floor;

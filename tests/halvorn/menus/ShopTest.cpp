@@ -177,6 +177,8 @@ TEST_F(ShopDeathTest, TellsWhichPartOfALongListHeSees) {
   const auto& list = *RewardPresentation::Instance()->entryScreen;
   EXPECT_FALSE(list.scrollTrack->gameObject->activeSelf());
   base.GoTo("beetle");
+  base.GoTo(list.CurrentGroup()->items.front()->Id().c_str());
+  base.world.Run(1);
   const float rows = list.CurrentGroup()->rows.size(), part = list.visibleRows / rows;
   ASSERT_LT(part, 1);
   EXPECT_TRUE(list.scrollTrack->gameObject->activeSelf());

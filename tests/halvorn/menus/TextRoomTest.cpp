@@ -176,6 +176,7 @@ TEST_P(TextRoom, IsThereForWhatTheMapTellsOf) {
       const auto body = thing->GetComponent<StunnableBody>();
       const auto item = thing->GetComponent<WorldItem>();
       if (!body && !item) continue;
+      label->text = item ? item->GetLocalizedName() : body->GetLocalizedName();
       label->text = item ? item->GetLocalizedDescription() : body->GetLocalizedDescription();
       EXPECT_LE(label->PreferredSize().y, room) << label->text;
       count += !label->text.empty();
