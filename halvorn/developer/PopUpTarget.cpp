@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
@@ -19,12 +20,14 @@ void PopUpTarget::Fall() {
   if (downUntil_ > 0) return;
   downUntil_ = Time::time + downTime;
   body_->invulnerable = body_->homingExcluded = true;
+  SoundEventManager::PostEvent("Target_Falls", gameObject);
 }
 
 void PopUpTarget::StandUp() {
   downUntil_ = 0;
   body_->invulnerable = body_->homingExcluded = false;
   body_->ResetHealth();
+  SoundEventManager::PostEvent("Target_Stands", gameObject);
 }
 
 void PopUpTarget::Update() {
