@@ -122,6 +122,7 @@ void TimedPopupPanel::SkipFade() {
 }
 
 void TimedPopupPanel::Update() {
+  if (Time::timeScale == 0) return;  // nobody sees it count below a page
   if (isFadingIn_ && elapsed_ < kFadeTime) {
     elapsed_ += Time::unscaledDeltaTime;
     const float part = Mathf::Clamp01(elapsed_ / kFadeTime);

@@ -52,6 +52,10 @@ TEST_F(Results, CountUpAndTellWhenTheyAreDone) {
   panel->SetCount(100, 0);
   panel->Dim();
   panel->BeginReveal();
+  Time::timeScale = 0;
+  world.Run(3);
+  EXPECT_FLOAT_EQ(panel->group->Alpha(), 0.3f) << "waits below the menu";
+  Time::timeScale = 1;
   world.Run(0.85f);
   EXPECT_EQ(panel->group->Alpha(), 1);
   EXPECT_EQ(board->done, 0);
