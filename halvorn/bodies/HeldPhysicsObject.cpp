@@ -45,6 +45,8 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   usedGravity_ = rigidbody_->useGravity;
   wasContinuous_ = rigidbody_->continuous;
   if (body) body->DropDead();
+  limbs_ = GetComponent<SimplePoseKeeper>();
+  if (limbs_) rigidbody_->SetConstraints(Rigidbody::kFreezeRotation);  // they would turn it over
   rigidbody_->useGravity = false;
   rigidbody_->angularDrag = weapon_->launchSettings.heldAngularDrag;
   SetSolid(false);
@@ -199,7 +201,7 @@ void HeldPhysicsObject::LateUpdate() {
   // From where it was put, not from where its limp legs have dragged it since.
   Put(Vector3::Lerp(place_, HoldPlace(), 1 - std::exp(-kFollow * Time::deltaTime)));
   if (!rigidbody_->IsKinematic()) rigidbody_->SetVelocity({});
-  if (const auto legs = GetComponent<SimplePoseKeeper>()) legs->TakeAlong();
+  if (limbs_) limbs_->TakeAlong();
 }
 
 // ---- Thrown ------------------------------------------------------------------------------------
@@ -237,6 +239,7 @@ void HeldPhysicsObject::Throw(float speed) {
   if (link_)
     if (auto collider = link_->GetComponentInChildren<Collider>(true)) collider->SetEnabled(true);
   rigidbody_->SetKinematic(false);
+  if (limbs_) rigidbody_->SetConstraints(Rigidbody::kFreezeNone);
   rigidbody_->continuous = true;
   rigidbody_->useGravity = true;
   rigidbody_->drag = weapon_->launchSettings.launchDrag;

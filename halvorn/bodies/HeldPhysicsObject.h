@@ -15,6 +15,7 @@ class Rigidbody;
 namespace halvorn {
 
 class HealthComponent;
+class SimplePoseKeeper;
 class StunnableBody;
 class WeaponController;
 class WeaponItem;
@@ -70,9 +71,10 @@ class HeldPhysicsObject : public Behaviour {
   Ref<WeaponController> holder_;
   Ref<WeaponItem> weapon_;  ///< that has seized it
   Ref<Rigidbody> rigidbody_;
-  float size_ = 0;              ///< metres from its middle to its sides
-  Vector3 middle_;              ///< in its own space; machines have their place at their feet
-  Vector3 startPlace_, place_;  ///< of its middle
+  Ref<SimplePoseKeeper> limbs_;  ///< limp while it is held; may be none
+  float size_ = 0;               ///< metres from its middle to its sides
+  Vector3 middle_;               ///< in its own space; machines have their place at their feet
+  Vector3 startPlace_, place_;   ///< of its middle
   float pullDistance_ = 0, pullProgress_ = 0;  ///< metres
   float side_ = 1;                             ///< of his that it is held on; -1 is the left
   float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame

@@ -136,15 +136,17 @@ TEST_F(WayToFire, ThrowsSmallMachinesAtOthers) {
   }
 }
 
-/// On a fast screen it spun on and on by its own limp legs.
-TEST_F(WayToFire, HoldsARunnerStillAtAnyFrameRate) {
+/// Its limp legs would turn it over, and on a fast screen spin it on and on.
+TEST_F(WayToFire, HoldsARunnerUprightAtAnyFrameRate) {
   Take("weapons/pelican");
   const auto runner =
       world.Spawn("enemies/runner/runner", {0, 0.8f, 12})->GetComponent<Rigidbody>();
   ASSERT_TRUE(Seize(*runner)->IsHeld());
+  const auto shin = runner->transform->Find("Legs/Left shin");
   const float frame = 1 / 240.f;
   for (float now = 0; now < 4; now += frame) world.Step(frame);
-  EXPECT_LT(runner->AngularVelocity().Magnitude(), 1);
+  EXPECT_GT(runner->transform->Up().y, 0.95f);
+  EXPECT_LT(shin->GetComponent<Rigidbody>()->Velocity().Magnitude(), 0.5f);
 }
 
 TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
