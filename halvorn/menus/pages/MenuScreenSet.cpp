@@ -129,11 +129,13 @@ void MenuScreenSet::GiveUp() {
   PlayerCharacter::Instance()->damageHandler->EndRunWithoutDeath();
 }
 
-/// However he leaves, what he has done in this level is lost, and the run isn't.
+/// However he leaves, what he has done in this level is lost, and the run isn't. A level that was
+/// asked for alone belongs to none.
 static std::string AskToLeave(std::string_view question) {
   const auto level = LevelManager::Instance();
   std::string text = Localizer::Translate(question);
-  if (level && level->timeRunning && !level->levelCleared)
+  const bool isOfRun = !PopupRequestQueue::Exists();
+  if (isOfRun && level && level->timeRunning && !level->levelCleared)
     text += Text("\n", Localizer::Translate("This level begins anew next time."));
   return text;
 }

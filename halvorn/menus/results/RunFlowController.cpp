@@ -22,6 +22,7 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/TimedEntryPage.h"
 #include "halvorn/menus/results/TimedEventPage.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -220,6 +221,8 @@ void RunFlowController::BeginSegment() {
 
 void RunFlowController::BeginRun() {
   RunResultsPresenter::Instance()->PlaceRight();
+  // Whoever gave up before he went out has left the wishes of that level beside the doors.
+  if (const auto asked = PlayerStartAnchor::Instance()->startDisplay) asked->SetActive(false);
   SaveManager::Instance()->StartNewRun();
   ShowNextMap();
   SaveFiles::Platform().UnlockAchievement("RUN_OVER");

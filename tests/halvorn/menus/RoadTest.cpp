@@ -38,6 +38,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/RunRecord.h"
@@ -103,8 +104,8 @@ class Road : public testing::Test {
     for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
   }
 
-  /// From the board until he is carried to the level.
-  void LeaveBase() {
+  /// From the board until he may go out.
+  void RideToLevel() {
     Until(
         "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
         KeyCode::Return);
@@ -112,6 +113,10 @@ class Road : public testing::Test {
           [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); });
     Hold(KeyCode::F, 0.6f);
     Until("he is in play", 10, [] { return Player().runMode; });
+  }
+  /// From the board until he is carried to the level.
+  void LeaveBase() {
+    RideToLevel();
     world.Run(1);
     InputEvents::Press(KeyCode::W);
     Until("he has left the base", 15, [] { return LevelManager::Instance()->timeRunning; });
@@ -402,6 +407,20 @@ TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   Until(
       "the lift brings him on", 20, [] { return IsRiding(); }, KeyCode::Return);
+}
+
+TEST_F(Road, ForgetsTheWishesOfALevelThatWasGivenUpInTheLift) {
+  Hold(KeyCode::F, 0.1f);
+  RideToLevel();
+  const Ref<GameObject> wishes = PlayerStartAnchor::Instance()->startDisplay;
+  EXPECT_TRUE(wishes->activeInHierarchy());
+  Player().damageHandler->EndRunWithoutDeath();
+  Until(
+      "the lift brings him on", 40, [] { return IsRiding(); }, KeyCode::Return);
+  Until(
+      "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
+      KeyCode::Return);
+  EXPECT_FALSE(wishes->activeInHierarchy());
 }
 
 /// From the menu on, with random keys at every change; `playtest --restless` and `--damaged` play
