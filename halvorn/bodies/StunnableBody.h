@@ -28,7 +28,7 @@ struct IStunPartListener {
 };
 
 /// Base of what stops while its body is stunned: it is disabled, or told if it is an
-/// IStunPartListener.
+/// IStunPartListener. Its routines would go on, so whoever has some ends them in OnDisable.
 class StunPart : public Behaviour {
   TYPE(StunPart, Behaviour)
 };

@@ -28,10 +28,10 @@ class MenuPage : public Behaviour, public IMenuPage {
 
   bool hidePrevious = true;  ///< off: the page before stays visible behind it, out of reach
   bool fade = true;
-  bool verticalNavigation = true;  ///< up and down go from element to element
-  bool horizontalNavigation = false;
-  bool showCursor = false;  ///< for those who use a mouse
-  bool keepActive = false;  ///< its object stays active while it is closed
+  bool verticalNavigation = true;     ///< up and down go from element to element
+  bool horizontalNavigation = false;  ///< right acts as up and left as down, or as the page says
+  bool showCursor = false;            ///< for those who use a mouse
+  bool keepActive = false;            ///< its object stays active while it is closed
   bool backWithCancel = false;
   bool inputDisabled = false;  ///< it reads nothing by itself
 
