@@ -11,6 +11,7 @@
 #include "engine/services/Localization.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/profiles/TextDataSet.h"
@@ -51,6 +52,18 @@ TEST(Assets, ItemsAreOfKnownKindsAndFoundByDeedsThatExist) {
   for (const auto& kit : registry->characters)
     EXPECT_TRUE(kit->unlockKey.empty() || DeedSettings::Instance()->Find(kit->unlockKey))
         << kit->Path() << " asks for " << kit->unlockKey;
+}
+
+/// A weapon that lacks one of these does nothing, and says nothing.
+TEST(Assets, WeaponsAreSeenAndTheirShotsFly) {
+  engine::World world;
+  for (const auto& weapon : ItemRegistry::Instance()->weapons) {
+    const auto& shot = weapon->projectilePrefab;
+    const bool flies = weapon->projectileSpeed > 0 || weapon->projectileSpeedMax > 0;
+    EXPECT_TRUE(flies || weapon->beam || !shot || !shot->GetComponent<Projectile>())
+        << weapon->Path() << " has no projectileSpeed";
+    EXPECT_TRUE(weapon->viewModelPrefab) << weapon->Path() << " isn't seen in his hand";
+  }
 }
 
 /// Or it trembles whenever frames and steps don't coincide.

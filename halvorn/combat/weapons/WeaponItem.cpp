@@ -97,6 +97,9 @@ void WeaponItem::OnLoaded() {
       Log::Error(Text(name, " goes up to ", kMost, ", not to ", *count), this);
       *count = kMost;
     }
+  if (ammoPerShot > 0 && statBase <= 0)
+    Log::Error("It never fires: ammoPerShot is taken from statBase, and that is 0", this);
+  if (splits && !splitWeapon) Log::Error("It splits into nothing without a splitWeapon", this);
 }
 
 float WeaponItem::StartingAmmo() const { return statBase * *CheatCommands::weaponValueFactor; }
