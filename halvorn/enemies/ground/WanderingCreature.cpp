@@ -6,6 +6,7 @@
 #include "engine/animation/Animation.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -416,15 +417,28 @@ Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
   if (IsGroundAhead(way)) return way;
   speed_ = std::min(speed_, chaseSpeed / 2);
   const Vector3 his = SpatialMath::Flatten(TargetWay());
-  const auto isFirm = [&](Vector3 aside) { return IsGroundAhead(aside) && IsClear(aside, 1); };
+  const auto isFree = [&](Vector3 aside) {
+    return IsGroundAhead(aside) && IsClear(aside, 1) && !IsOtherAhead(aside);
+  };
   for (const float side : {edgeSide_, -edgeSide_})
     for (float turn = kTry; turn <= kFurthest; turn += kTry) {
       const Vector3 aside = Quaternion::Euler(0, side * turn, 0) * his;
-      if (!isFirm(aside)) continue;
+      if (!isFree(aside)) continue;
       edgeSide_ = side;
       return aside;
     }
   return way;
+}
+
+/// One that pushes on there would throw the other down.
+bool WanderingCreature::IsOtherAhead(Vector3 way) const {
+  constexpr float kAhead = 2.5f, kWidth = 0.8f;  // metres
+  const Vector3 place = eye->Position() + SpatialMath::Flatten(way).Normalized() * kAhead;
+  const auto near = Physics::OverlapSphere(place, kWidth, 1 << Layer::Actor);
+  return std::ranges::any_of(near, [this](const Ref<Collider>& it) {
+    const auto other = it->GetComponentInParent<Rigidbody>();
+    return other && other != body_;
+  });
 }
 
 /// Whether what stands there is no higher than it is away: stairs, for one.

@@ -86,6 +86,7 @@ class WanderingCreature : public StunPart {
   void Advance(Vector3 way);
   Vector3 GoRound(Vector3 way);
   Vector3 GoAlongEdge(Vector3 way);
+  bool IsOtherAhead(Vector3 way) const;
   bool IsStep(Vector3 point) const;
   bool IsGroundAhead(Vector3 way) const;
   /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.

@@ -318,14 +318,17 @@ TEST_F(Machines, ARunnerLeapsAtWhoStandsOnAGap) {
   EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12);
 }
 
-/// It stood still before the pit for as long as he did behind it.
-TEST_F(Machines, ARunnerGoesAlongAPitToWhereItEnds) {
+/// They stood still before the pit for as long as he did behind it. None pushes another down.
+TEST_F(Machines, RunnersGoAlongAPitToWhereItEnds) {
   Box({0, 20, 20}, {40, 1, 20});
   Box({0, 20, 50}, {40, 1, 20});
   Box({16, 20, 35}, {8, 1, 10});
   player->motor->SetPosition({0, 20.6f, 20});
-  Meet("enemies/runner/runner", {0, 20.6f, 46});
+  std::vector<Ref<StunnableBody>> runners;
+  for (const float x : {-6.f, -2.f, 2.f, 6.f})
+    runners.push_back(Meet("enemies/runner/runner", {x, 20.6f, 50}));
   EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
+  for (const auto& runner : runners) EXPECT_GT(runner->transform->Position().y, 20);
 }
 
 /// Nobody is safe there: on a record that turns, for one.
