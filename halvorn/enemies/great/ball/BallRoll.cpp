@@ -25,8 +25,9 @@
 
 namespace halvorn {
 
-DESCRIBE(BallRoll, FIELDS(ball, landPrefab, dustPrefab, rolls, radius, reach, aimTime, speed,
-                          acceleration, lead, restTime, dazedTime, damage, push, shake, crashSound))
+DESCRIBE(BallRoll,
+         FIELDS(ball, landPrefab, dustPrefab, rolls, radius, reach, aimTime, speed, acceleration,
+                lead, restTime, dazedTime, damage, push, shake, rollSound, restSound, crashSound))
 
 Routine BallRoll::Attack() {
   body_ = ball->GetComponent<Rigidbody>();
@@ -34,7 +35,9 @@ Routine BallRoll::Attack() {
   co_await ComeDown();
   for (int roll = 0; roll < rolls; ++roll) {
     co_await Aim(roll % 2 == 0 ? 0 : lead);
+    SoundEventManager::PostEvent(rollSound, gameObject);
     co_await Roll();
+    SoundEventManager::PostEvent(restSound, gameObject);
     comes_ = false;
     if (hasCrashed_) co_await Bounce();
     co_await Rest(hasCrashed_ ? dazedTime : restTime);
@@ -46,6 +49,7 @@ void BallRoll::Restore() {
   if (mark_) Destroy(mark_->gameObject);
   comes_ = false;
   Hold(false);
+  SoundEventManager::PostEvent(restSound, gameObject);
 }
 
 /// Nobody else moves it meanwhile.

@@ -28,6 +28,7 @@ class BallRoll : public EnemyAttack {
   float lead = 1;                       ///< 0 to 1; of his way that it foresees each second time
   float restTime = 1.6f, dazedTime = 3.2f;    ///< seconds
   float damage = 2, push = 0.45f, shake = 0;  ///< of whom it meets, and of his view
+  std::string rollSound, restSound;           ///< events: it is heard from the first to the second
   std::string crashSound;
 
   /// Level, where it rolls or is about to; none while it does neither.
