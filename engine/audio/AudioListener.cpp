@@ -1,5 +1,7 @@
 #include "engine/audio/AudioListener.h"
 
+#include <algorithm>
+
 #include "engine/base/Static.h"
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Physics.h"
@@ -33,11 +35,17 @@ void Ears::Advance(float seconds) {
   ears->forward = hearing->transform->Forward();
 }
 
-bool Ears::IsHidden(Vector3 place) {
+bool Ears::IsHidden(Vector3 place, const Transform* thing) {
   constexpr float kSelf = 1;  // metres round it that are its own
   const Vector3 way = place - ears->position;
   const float distance = way.Magnitude() - kSelf;
-  return *walls && distance > 0 && Physics::Raycast(ears->position, way, distance, *walls).collider;
+  if (!*walls || distance <= 0) return false;
+  const auto isOther = [thing](const RaycastHit& hit) {
+    return !thing || !(hit.transform->IsChildOf(*thing) || thing->IsChildOf(*hit.transform));
+  };
+  const RaycastHit first = Physics::Raycast(ears->position, way, distance, *walls);
+  if (!first || isOther(first)) return bool(first);
+  return std::ranges::any_of(Physics::RaycastAll(ears->position, way, distance, *walls), isOther);
 }
 
 void Ears::Place(Vector3 from, float volume, float blend, float near, float hidden,

@@ -24,8 +24,9 @@ struct Ears {
 
   static const Ears& Now();
   static void Advance(float seconds);
-  /// Whether something stands fast between them and a place. The game says which layers do.
-  static bool IsHidden(Vector3 place);
+  /// Whether something stands fast between them and a place. The game says which layers do. No
+  /// `thing` hides its own sounds, nor does what it is a part of: a door's come through its leaves.
+  static bool IsHidden(Vector3 place, const Transform* thing);
   static inline Static<LayerMask> walls{0};
 
   /// Shares a volume between the two sides for something heard from there. With `blend` 0 it comes

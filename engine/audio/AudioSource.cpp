@@ -147,7 +147,7 @@ bool AudioSource::Refresh() {
 
   if (spatialBlend > 0 && (nextLook_ -= Time::unscaledDeltaTime) <= 0) {
     nextLook_ = 0.2f;
-    isHidden_ = Ears::IsHidden(position);
+    isHidden_ = Ears::IsHidden(position, transform);
     if (isNew) hidden_ = isHidden_;
   }
   hidden_ = Mathf::MoveTowards(hidden_, isHidden_, Time::unscaledDeltaTime * 5);

@@ -143,7 +143,7 @@ void Play(const std::string& event, const SoundAction& action, Ref<GameObject> o
   it.on = on;
   it.placed = on && action.reach > 0;
   if (it.placed) it.place = on->transform->Position();
-  if (it.placed) it.hidden = it.isHidden = Ears::IsHidden(it.place);
+  if (it.placed) it.hidden = it.isHidden = Ears::IsHidden(it.place, on->transform);
   it.reach = action.reach;
   it.volume = action.volume;
   it.pitch = engineState->random.Range(action.pitch.x, action.pitch.y);
@@ -213,7 +213,7 @@ bool GoOn(Emission& it, float seconds) {
   if (it.placed && it.on) it.place = it.on->transform->Position();
   if (it.placed && (it.nextLook -= seconds) <= 0) {
     it.nextLook = 0.2f;
-    it.isHidden = Ears::IsHidden(it.place);
+    it.isHidden = Ears::IsHidden(it.place, it.on ? &*it.on->transform : nullptr);
   }
   it.hidden = Mathf::MoveTowards(it.hidden, it.isHidden, seconds * 5);
   if (it.on.IsLost() && IsEndless(it) && !it.ends) End(it, kLostFade);

@@ -11,6 +11,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "tests/engine/Content.h"
 
@@ -102,6 +103,28 @@ TEST_F(Audio, WhatIsMovedAsItBeginsIsAsLoudAsThere) {
   play(near, far);
   play(far, near);
   EXPECT_NEAR(Listen(0.05f).first, alone, alone * 0.05f);
+}
+
+TEST_F(Audio, WallsMuffleAThingAndItsOwnPartsDoNot) {
+  world_.Create("Ears")->AddComponent<AudioListener>();
+  *Ears::walls = 1;
+  const auto bell = world_.Create<AudioSource>({0, 0, 8});
+  bell->clip = Resources::Load<AudioClip>("knock");
+  bell->loop = true;
+  const auto wall = world_.Create<BoxCollider>({0, 0, 4});
+  const auto hear = [&] {
+    bell->Play();
+    const float loudest = Listen(0.3f).first;
+    bell->Stop();
+    Listen(0.1f);
+    return loudest;
+  };
+  wall->SetEnabled(false);
+  const float free = hear();
+  wall->SetEnabled(true);
+  EXPECT_LT(hear(), free * 0.6f);
+  wall->transform->SetParent(bell->transform, true);
+  EXPECT_NEAR(hear(), free, free * 0.01f);
 }
 
 /// Everything that is heard, frame by frame, of a low tone that should stay round.
