@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -30,6 +31,8 @@ constexpr float kDeadlyBlow = 100;  // hit points
 void AreaDamageActor::Start() {
   startTime_ = Time::time;
   fullRadius_ = radius;
+  if (pulsing && hitLayers == 0 && !useNearby)
+    Log::Error("Without hitLayers its sphere reaches nobody", this);
   const auto level = LevelManager::Instance();
   if (!useNearby || !level) return;
   for (StunnableBody& body : Alive(level->allBodies))

@@ -31,6 +31,7 @@ void StatModifierDefinition::OnLoaded() {
                  this);
     return;
   }
+  if (statFlag) Log::Error("With statFlag it works by itself, and nobody places its device", this);
   if (startingCharges <= 0) Log::Error("Without startingCharges it can never be used", this);
   if (throwSpeed > 0 && !devicePrefab->GetComponent<Rigidbody>())
     Log::Error("Its device has no Rigidbody, so throwSpeed doesn't move it", this);
