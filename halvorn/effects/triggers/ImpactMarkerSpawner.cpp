@@ -7,11 +7,12 @@
 
 namespace halvorn {
 
-DESCRIBE(ImpactMarkerSpawner, FIELDS(markerPrefab, markedLayers))
+DESCRIBE(ImpactMarkerSpawner, FIELDS(markerPrefab, markedLayers, minSpeed))
 
 void ImpactMarkerSpawner::OnCollisionEnter(const Collision& hit) {
   if (hit.contacts.empty() || !SceneObjectUtility::IsInLayerMask(hit.gameObject, markedLayers))
     return;
+  if (hit.relativeVelocity.Magnitude() < minSpeed) return;
   const auto& contact = hit.contacts.front();
   ObjectPool::SpawnAt(markerPrefab, contact.point, Quaternion::LookRotation(contact.normal));
 }

@@ -11,6 +11,7 @@ class ImpactMarkerSpawner : public Behaviour {
  public:
   Ref<GameObject> markerPrefab;  ///< from the pool; its z axis points away from what was hit
   LayerMask markedLayers;
+  float minSpeed = 0;  ///< metres a second; what only leans or rolls leaves none
 
  protected:
   void OnCollisionEnter(const Collision& hit) override;
