@@ -46,6 +46,7 @@ static bool RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
       continue;
     }
     const auto kind = static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
+    if (kind == WeaponSlotKind::Unassigned) continue;  // he has left it aside
     if (kind == WeaponSlotKind::Carried)
       player.AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));
     else if (const auto holder = player.GetHolderForKind(kind)) {
@@ -63,13 +64,14 @@ static bool RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
   return isWhole;
 }
 
-/// What the run has besides goes where there is room: it may have been bought at the base before
-/// the game was left.
+/// What the run has besides goes where there is room, unless he has left it aside: it may have been
+/// bought at the base before the game was left.
 static void TakeTheRest(PlayerCharacter& player, const RunRecord& run) {
   const auto pools = ItemPoolManager::Instance();
   const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew
   for (const RunItemEntry& entry : entries) {
     const auto item = pools ? pools->Find(entry.itemId) : nullptr;
+    if (std::ranges::count(run.loadout, entry.itemId, &ContentIdEntry::contentId)) continue;
     if (!item || player.SequenceContains(item) || player.GrantItem(item) < 0) continue;
     for (const auto& holder : player.GetItemSequence())
       if (holder->heldItem == item) holder->SetAmmo(entry.amount);

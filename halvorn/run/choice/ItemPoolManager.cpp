@@ -171,6 +171,16 @@ bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
   return true;
 }
 
+/// Something of his lies with him though a place for it is empty: he wants it so.
+static bool IsLeftAside(const Ref<ContentDefinition>& item) {
+  const auto player = PlayerCharacter::Instance();
+  if (player->SequenceContains(item)) return false;
+  const auto isFree = [](const auto& place) { return place && place->IsHoldingNothing(); };
+  return dynamic_cast<const WeaponItem*>(item.Get())
+             ? std::ranges::any_of(player->equipSlots, isFree)
+             : isFree(player->slotContainer);
+}
+
 void ItemPoolManager::BuildOwnedRecords() {
   RunRecord* const run = SaveManager::CurrentRun();
   const auto player = PlayerCharacter::Instance();
@@ -185,6 +195,10 @@ void ItemPoolManager::BuildOwnedRecords() {
     held->ReportHeldItem();
     run->loadout.push_back({held->heldItem->Id(), Text(static_cast<int>(held->kind))});
   }
+  const auto pools = Instance();
+  for (const RunItemEntry& entry : run->items)
+    if (const auto item = pools ? pools->Find(entry.itemId) : nullptr; item && IsLeftAside(item))
+      run->loadout.push_back({entry.itemId, Text(static_cast<int>(WeaponSlotKind::Unassigned))});
   if (const auto body = player->GetComponentInChildren<HealthComponent>())
     run->carriedValue = body->health;
 }

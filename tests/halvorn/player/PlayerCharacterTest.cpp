@@ -339,6 +339,27 @@ TEST(RunEnd, PutsAwayWhatHeBuysWhileHisHandsAreFull) {
             cicada->StartingAmmo());
 }
 
+TEST(RunEnd, LeavesTheHandsEmptyThatHeHasEmptied) {
+  World world;
+  BeginRun();
+  world.Run(0.1f);
+  const auto level = world.Create<LevelManager>();
+  const auto player = PlayerCharacter::Instance();
+  player->SetupForMode(true, true);
+  const Ref<ContentDefinition> left = player->equipSlots[0]->heldItem;
+  player->equipSlots[0]->Equip(nullptr);
+  level->timeRunning = level->levelCleared = true;
+  ItemPoolManager::BuildOwnedRecords();  // he has won
+
+  SceneManager::LoadSceneNow("run");
+  world.Run(0.1f);
+  const auto next = PlayerCharacter::Instance();
+  next->SetupForMode(true, true);
+  EXPECT_TRUE(next->equipSlots[0]->IsHoldingNothing());
+  EXPECT_FALSE(next->equipSlots[1]->IsHoldingNothing());
+  EXPECT_TRUE(SaveManager::Run().HasEntryFor(left)) << "he can take it again";
+}
+
 TEST(RunEnd, PutsAwayWhatHisKitBringsWhileHisHandsAreFull) {
   World world;
   BeginRun();
