@@ -5,7 +5,7 @@ namespace halvorn {
 /// What there is to find in a level. It is placed, offered by stands and counted under these
 /// numbers, which saved profiles hold, too.
 struct FindKind {
-  enum : int {
+  enum Kind : int {
     Key,
     Pickup,
     Weapon,

@@ -119,11 +119,10 @@ static bool IsWanted(const WorldItem& item) {
 }
 
 float HurtBelow() {
-  constexpr int kHealing = 1;  // as RunInventory counts it
   const auto choice = LevelManager::Instance()->levelChoice;
   const auto forbidsIt = [](const RunModifier& goal) {
     const auto* event = dynamic_cast<const CounterEventDefinition*>(goal.definition.Get());
-    return event && event->counterType == kHealing && goal.IsPending();
+    return event && event->counterType == FindKind::Pickup && goal.IsPending();
   };
   return choice && std::ranges::any_of(choice->modifiers, forbidsIt) ? 0.25f : 0.7f;
 }

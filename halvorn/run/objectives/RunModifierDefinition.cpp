@@ -91,6 +91,7 @@ bool TimeLimitDefinition::Judge(const RunModifier& /*goal*/) const { return Time
 
 // ---- Something is done, or left alone ----------------------------------------------------------
 
+ENUM(FindKind::Kind, Key, Pickup, Weapon, Gadget, Trait)
 ENUM(CounterEventDefinition::Outcome, Fails, Completes)
 DESCRIBE(CounterEventDefinition, FIELDS(counterType, outcome))
 

@@ -7,6 +7,7 @@
 #include "engine/base/Language.h"
 #include "engine/scene/Object.h"
 #include "halvorn/Engine.h"
+#include "halvorn/run/FindKind.h"
 #include "halvorn/util/SharedHelpers.h"
 
 namespace halvorn {
@@ -100,7 +101,7 @@ class TimeLimitDefinition : public RunModifierDefinition {
 class CounterEventDefinition : public RunModifierDefinition {
  public:
   enum Outcome { Fails, Completes };
-  int counterType = 0;  ///< a FindKind
+  FindKind::Kind counterType = FindKind::Key;  ///< what is found or used
   Outcome outcome = Fails;
 
   void OnCounter(RunModifier& goal, int type) const override;
