@@ -140,15 +140,18 @@ Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
 Vector3 HeldPhysicsObject::HoldPlace() {
   constexpr Vector3 kBeside(0.3f, -0.13f, 0.94f);
   constexpr float kOffEye = 0.3f;  // metres
+  constexpr float kAside = 0.2f;   // for each metre that it is nearer
   const Transform& hand = Hand();
   const auto roomOn = [&](Vector3 way, float distance) {
     const RaycastHit wall = Physics::Raycast(hand.Position(), way, distance + size_, kFirmLayers);
     return wall ? Mathf::Max(0.f, wall.distance - size_) : distance;
   };
   Vector3 place = kBeside * (weapon_->launchSettings.holdDistance + size_);
-  const float ahead = roomOn(hand.Forward(), place.z);
-  if (ahead == place.z) side_ = 1;
-  place.z = ahead;
+  const Vector3 before = Vector3(0, place.y, place.z);
+  const float far = before.Magnitude();
+  const float near = roomOn(hand.TransformDirection(before / far), far);
+  if (near == far) side_ = 1;
+  place = before * (near / far) + Vector3::Right * (place.x + (far - near) * kAside);
   Vector3 way;
   for (const float side : {side_, -side_, 0.f}) {
     way = side == 0 ? Vector3::Up * place.x
@@ -164,13 +167,11 @@ Vector3 HeldPhysicsObject::HoldPlace() {
 
 /// Where its holder looks. Small ones are hit from above, not through the floor before them.
 Vector3 HeldPhysicsObject::AimPoint() const {
-  constexpr float kNear = 6, kFar = 100;  // metres
+  constexpr float kNear = 6, kFar = 100;  // metres; on a wall right before him it would fly across
   const Transform& hand = Hand();
   const RaycastHit hit = Physics::Raycast(hand.Position(), hand.Forward(), kFar, kAimedLayers);
-  const Vector3 point =
-      hand.Position() + hand.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
-  const bool isThing = hit && !kFirmLayers.Contains(hit.collider->gameObject->layer);
-  return isThing ? OffGround(point) : point;
+  if (hit && !kFirmLayers.Contains(hit.collider->gameObject->layer)) return OffGround(hit.point);
+  return hand.Position() + hand.Forward() * (hit ? Mathf::Max(kNear, hit.distance) : kFar);
 }
 
 void HeldPhysicsObject::Pull(float seconds) {

@@ -184,6 +184,37 @@ TEST_F(WayToFire, HoldsNothingBeforeHisEyeInACorner) {
   }
 }
 
+TEST_F(WayToFire, LeavesHisViewFreeOfWhatItHoldsAsHeLooksDown) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
+  const Transform& eye = *player->cameraRig->transform;
+  constexpr float kHalf = 0.6f;  // metres, of the crate
+  for (const float down : {26.f, 33.f, 40.f}) {
+    player->cameraRig->SnapRotation({down, 0});
+    world.Run(1);
+    const Vector3 place = eye.InverseTransformPoint(crate->Position());
+    const float edge = std::atan2(place.x, place.z) - std::asin(kHalf / place.Magnitude());
+    EXPECT_GT(edge * Mathf::kRad2Deg, 18) << "as he looks down by " << down;
+  }
+}
+
+TEST_F(WayToFire, HitsWhoeverStandsRightBeforeHimWithWhatItHolds) {
+  Take("weapons/pelican");
+  for (const float far : {1.6f, 3.f, 6.f}) {
+    const auto crate = Crate({0, 0.6f, 12});
+    Seize(*crate);
+    world.Run(1);
+    const auto victim = Target({0, 0.5f, far}, 100);
+    Aim(victim->transform->Position());
+    world.Run(0.5f);
+    Fire(0.1f);
+    world.Run(0.5f);
+    EXPECT_EQ(victim->health, 91) << far << " m away";
+    Object::Destroy(victim->gameObject);
+  }
+}
+
 /// Or it would hang before his broken eye.
 TEST_F(WayToFire, LetsGoOfWhatItHoldsWhenHeDies) {
   Take("weapons/pelican");
