@@ -54,7 +54,10 @@ void EnemyGunner::FixedUpdate() {
     active_ = false;
     return EndCharge();
   }
-  if (controller && controller->IsBusy()) return;
+  if (controller && controller->IsBusy()) {
+    muzzleIndex_ = 0;  // he knows which comes first
+    return;
+  }
   if (!muzzle) return Destroy(this);
   if (!std::exchange(active_, true)) {
     readyAt_ = Time::time + ActorTuning::ReactionDelay();

@@ -625,6 +625,23 @@ TEST_F(Machines, AMoleIsOnlyHurtWhileItIsOut) {
   EXPECT_FALSE(collider->enabled());
 }
 
+TEST_F(Machines, AMoleBeginsOnTheSameSideEachTimeItComesUp) {
+  const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
+  mole->activeDuration = 2.4f;  // for a fourth shot, as hasty ones have
+  const auto weapon = mole->GetComponent<WeaponController>();
+  for (int time = 0; time < 2; ++time) {
+    std::string order;
+    const auto fired = [&, last = weapon->lastFireTime]() mutable {
+      if (std::exchange(last, weapon->lastFireTime) != weapon->lastFireTime)
+        order += weapon->firePoint->Name()[0];
+      return order.size() == 4;
+    };
+    Until(fired);
+    EXPECT_EQ(order, "RMLR") << "its right is his left";
+    Until([&] { return !mole->IsShown(); });
+  }
+}
+
 TEST_F(Machines, AMoleThatWakesFromAStunLeavesHimTime) {
   const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
   const auto body = mole->GetComponent<StunnableBody>();
