@@ -207,17 +207,16 @@ void WeaponController::Fire(WeaponItem& weapon) {
   // Whoever goes on firing loses nothing to the length of his frames.
   const float late = now - nextFireTime;
   const bool goesOn = late >= 0 && late < Time::deltaTime;
-  nextFireTime =
-      (goesOn ? nextFireTime : now) +
-      (delayHeat_ + weapon.fireInterval) * (1 - (ownerBody ? ownerBody->fireRateBonus : 0)) +
-      weapon.salvoCount * weapon.salvoInterval;
+  const float share = 1 - (ownerBody ? ownerBody->fireRateBonus : 0);  // of each pause
+  const float pause = delayHeat_ + weapon.fireInterval + weapon.salvoCount * weapon.salvoInterval;
+  nextFireTime = (goesOn ? nextFireTime : now) + pause * share;
   lastFireTime = now;
   refillTime_ = now + weapon.reloadDelay;
 
   SpawnShots(weapon);
   if (weapon.salvoCount > 1) {
     salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
-    nextSalvoShotTime_ = now + weapon.salvoInterval;
+    nextSalvoShotTime_ = now + weapon.salvoInterval * share;
   }
   if (ripens)
     SoundEventManager::PostEvent(weapon.chargeStartSoundEvent, firePoint->gameObject);

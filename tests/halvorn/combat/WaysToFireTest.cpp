@@ -215,6 +215,27 @@ TEST_F(WayToFire, HitsWhoeverStandsRightBeforeHimWithWhatItHolds) {
   }
 }
 
+TEST_F(WayToFire, FiresAThirdFasterWithAWoodpecker) {
+  CheatCommands::infiniteAmmo = true;
+  for (const std::string_view weapon : {"weapons/finch", "weapons/jay"}) {
+    const auto hand = Take(weapon);
+    std::vector<float> shots;
+    for (const float bonus : {0.f, 0.25f}) {
+      player->body->fireRateBonus = bonus;
+      world.Run(1);
+      shots.push_back(0);
+      for (int frame = 0; frame < 20 * 60; ++frame) {
+        const float last = hand->lastFireTime;
+        InputEvents::SetAction("Fire1", frame % 2);
+        world.Step();
+        if (hand->lastFireTime != last) ++shots.back();
+      }
+      InputEvents::SetAction("Fire1", 0);
+    }
+    EXPECT_NEAR(shots[1] / shots[0], 1.33f, 0.06f) << weapon;
+  }
+}
+
 /// Or it would hang before his broken eye.
 TEST_F(WayToFire, LetsGoOfWhatItHoldsWhenHeDies) {
   Take("weapons/pelican");
