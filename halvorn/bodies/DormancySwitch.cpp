@@ -71,7 +71,10 @@ void DormancySwitch::Sleep() {
   const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
   for (Behaviour& script : Alive(scripts)) {
     if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnSleep();
-    if (HasPutAway(script)) script.SetEnabled(false);
+    if (!HasPutAway(script)) continue;
+    // The end of a stun, which may come meanwhile, leaves its parts to waking.
+    if (!script.enabled() && !dynamic_cast<StunPart*>(&script)) wereOff_.push_back(&script);
+    script.SetEnabled(false);
   }
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(false);
 }
@@ -96,8 +99,9 @@ void DormancySwitch::Wake() {
     // Its stun has switched off such parts, and will switch them on.
     if (stunned && dynamic_cast<StunPart*>(&script) && !dynamic_cast<IStunPartListener*>(&script))
       continue;
-    if (!Holds(keepBehaviours, &script)) script.SetEnabled(true);
+    if (!Holds(keepBehaviours, &script) && !Holds(wereOff_, &script)) script.SetEnabled(true);
   }
+  wereOff_.clear();
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(true);
 }
 

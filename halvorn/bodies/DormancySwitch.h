@@ -75,6 +75,7 @@ class DormancySwitch : public Behaviour {
  private:
   bool savedKinematic_ = false;                 ///< of the body, from before it fell asleep
   std::vector<Ref<GameObject>> sleptChildren_;  ///< all that sleep has ever switched off
+  std::vector<Ref<Behaviour>> wereOff_;         ///< before it fell asleep, and stay so
 
   TYPE(DormancySwitch, Behaviour)
 };

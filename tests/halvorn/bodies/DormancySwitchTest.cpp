@@ -56,6 +56,17 @@ TEST(DormancySwitch, SwitchesOffWhatCostsTimeAndBringsItBack) {
   }
 }
 
+/// A level asked for burrs and tripwires, too, once their room had slept.
+TEST(DormancySwitch, SwitchesNothingOnThatWasOff) {
+  Thing thing;
+  for (const bool on : {false, true}) {
+    thing.script->SetEnabled(on);
+    thing.dormancy->Sleep();
+    thing.dormancy->Wake();
+    EXPECT_EQ(thing.script->enabled(), on);
+  }
+}
+
 /// What was taken, and warnings that are off.
 TEST(DormancySwitch, BringsBackNothingThatWasGone) {
   World world;
