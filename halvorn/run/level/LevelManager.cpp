@@ -198,7 +198,10 @@ static Routine ReturnToMenu(float levelTime) {
     hud->SpawnUiElement(Format(Localizer::Translate("Won in {0}", kHudTexts),
                                TextFormat::FormatMinutesSeconds(levelTime)),
                         false, kTimeToSeeTheEnd, true);
-  co_await RealSeconds(kTimeToSeeTheEnd);
+  for (float left = kTimeToSeeTheEnd; left > 0;) {
+    co_await NextFrame();
+    if (Time::timeScale > 0) left -= Time::unscaledDeltaTime;  // nobody sees it below a page
+  }
   MainMenuController::ReturnToMainMenu();
 }
 

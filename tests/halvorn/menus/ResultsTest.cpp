@@ -13,6 +13,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/results/TimedPopupPanel.h"
@@ -169,6 +170,18 @@ TEST_F(Results, OfALostRunPromiseOnlyWhatIsNotHisYet) {
   Object::DestroyImmediate(trial->gameObject);
   page->Open();
   EXPECT_EQ(record.news.size(), 0);
+}
+
+TEST_F(Results, OfATrialWaitBelowTheMenu) {
+  world.Create<PopupRequestQueue>();
+  level->AbortLevel();
+  world.Run(1);
+  Time::timeScale = 0;
+  world.Run(5);
+  Time::timeScale = 1;
+  float left = 0;
+  for (; left < 5 && !MainMenuController::isReturning; left += 1 / 60.f) world.Step();
+  EXPECT_NEAR(left, 2, 0.1f) << "seconds until he is back in the main menu";
 }
 
 TEST_F(Results, OfALostRunNameWhateverEndedIt) {
