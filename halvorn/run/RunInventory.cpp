@@ -201,6 +201,10 @@ void RunInventory::CountRoomEntered() {
   if (IsTrial()) return;
   ++record.activity.roomsEntered;
   changed_ = true;
+  const RunRecord* run = SaveManager::CurrentRun();
+  if (!run || run->floor <= record.deepestFloor) return;
+  record.deepestFloor = run->floor;
+  NoteChange();
 }
 
 void RunInventory::CountDeviceShown() {
@@ -213,8 +217,6 @@ void RunInventory::CountTimerRestart() {
   if (RunStatistics* run = CurrentStatistics()) ++run->timerRestarts;
   const auto inventory = Instance();
   if (!inventory) return;
-  if (const RunRecord* run = SaveManager::CurrentRun())
-    inventory->record.deepestFloor = std::max(inventory->record.deepestFloor, run->floor);
   ++inventory->record.activity.timerRestarts;
   inventory->NoteChange();
 }

@@ -137,6 +137,18 @@ TEST_F(CollectionDeathTest, KeepsADeedAsSoonAsItIsDone) {
   EXPECT_EQ(gifts, (std::vector<std::size_t>{1, 0})) << "both leave the same thing";
 }
 
+/// He has reached a floor as soon as he is there, also if he falls on it.
+TEST_F(CollectionDeathTest, CountsAFloorFromItsFirstRoomOn) {
+  Game game;
+  ASSERT_TRUE(SaveManager::CurrentRun());
+  for (const int floor : {4, 5}) {
+    SaveManager::CurrentRun()->floor = floor;
+    EXPECT_FALSE(game.inventory->ContainsId("Floor 5"));
+    game.inventory->CountRoomEntered();
+  }
+  EXPECT_TRUE(game.inventory->ContainsId("Floor 5"));
+}
+
 TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
   Game game;
   const auto pools = game.world.Create<ItemPoolManager>();
