@@ -13,6 +13,11 @@ void ImpactMarkerSpawner::OnCollisionEnter(const Collision& hit) {
   if (hit.contacts.empty() || !SceneObjectUtility::IsInLayerMask(hit.gameObject, markedLayers))
     return;
   if (hit.relativeVelocity.Magnitude() < minSpeed) return;
+  // Where two of a kind meet, the upper one's marker does for both.
+  const auto other = hit.gameObject->GetComponent<ImpactMarkerSpawner>();
+  if (other && other->markerPrefab == markerPrefab &&
+      other->transform->Position().y > transform->Position().y)
+    return;
   const auto& contact = hit.contacts.front();
   ObjectPool::SpawnAt(markerPrefab, contact.point, Quaternion::LookRotation(contact.normal));
 }

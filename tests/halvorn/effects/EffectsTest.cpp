@@ -20,6 +20,7 @@
 #include "halvorn/effects/triggers/VolumeBySpeed.h"
 #include "halvorn/lighting/lamps/LightIntensityFade.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 namespace {
@@ -185,6 +186,19 @@ TEST(AudioCooldownTrigger, StaysSilentForAWhile) {
   world.Run(1.1f);
   trigger->Trigger();
   EXPECT_EQ(sounds.Events().size(), 2u);
+}
+
+/// Each of two crates would leave its own: twice the noise.
+TEST(ImpactMarkerSpawner, MarksOnceWhereTwoOfAKindMeet) {
+  World world;
+  world.Create<ObjectPool>();
+  world.Spawn("props/crate")->GetComponent<Rigidbody>()->SetKinematic(true);
+  world.Spawn("props/crate", {0, 4, 0});
+  world.Run(0.9f);
+  int marks = 0;
+  for (const auto& source : Object::FindObjectsOfType<AudioSource>())
+    marks += source->gameObject->Name().starts_with("Crate lands");
+  EXPECT_EQ(marks, 1);
 }
 
 TEST(VolumeBySpeed, IsAsLoudAsItMovesFast) {
