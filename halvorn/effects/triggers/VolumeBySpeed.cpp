@@ -18,6 +18,7 @@ void VolumeBySpeed::Start() {
   source_ = GetComponent<AudioSource>();
   if (!source_) return;
   fullVolume_ = std::exchange(source_->volume, 0);
+  pitch_ = source_->pitch;
   lastPosition_ = transform->Position();
 }
 
@@ -29,7 +30,7 @@ void VolumeBySpeed::Update() {
   const float now = Time::deltaTime > 0 ? way / Time::deltaTime : 0;  // silent in a pause
   speed_ = Mathf::Lerp(speed_, now, 1 - std::exp(-Time::unscaledDeltaTime / kLag));
   source_->volume = fullVolume_ * Mathf::Clamp01(speed_ / fullSpeed);
-  if (Time::timeScale > 0) source_->pitch = TimeScaleUtility::SoundPace();
+  if (Time::timeScale > 0) source_->pitch = pitch_ * TimeScaleUtility::SoundPace();
 }
 
 }  // namespace halvorn

@@ -20,8 +20,8 @@ class VolumeBySpeed : public Behaviour {
 
  private:
   Ref<AudioSource> source_;
-  float fullVolume_ = 0;
-  float speed_ = 0;  ///< metres a second, of late
+  float fullVolume_ = 0, pitch_ = 1;  ///< as its AudioSource says
+  float speed_ = 0;                   ///< metres a second, of late
   Vector3 lastPosition_;
 
   TYPE(VolumeBySpeed, Behaviour)

@@ -207,6 +207,7 @@ TEST(VolumeBySpeed, IsAsLoudAsItMovesFast) {
     World world;
     const auto source = world.Create<AudioSource>();
     source->volume = 0.6f;
+    source->pitch = 0.7f;
     source->gameObject->AddComponent<VolumeBySpeed>()->fullSpeed = 4;
     const auto moveAt = [&](float speed) {
       for (int frame = 0; frame < rate; ++frame) {
@@ -219,6 +220,7 @@ TEST(VolumeBySpeed, IsAsLoudAsItMovesFast) {
     EXPECT_EQ(source->volume, 0);
     EXPECT_NEAR(moveAt(2), 0.3f, 0.01f);
     EXPECT_NEAR(moveAt(8), 0.6f, 0.01f);
+    EXPECT_FLOAT_EQ(source->pitch, 0.7f);
     Time::timeScale = 0.2f;
     EXPECT_NEAR(moveAt(2), 0.3f, 0.02f);
     Time::timeScale = 0;
