@@ -44,6 +44,14 @@ static float Loudness(const AudioSource& source) {
   return source.mute ? 0 : source.volume * Mathf::Lerp(1, reaches, source.spatialBlend);
 }
 
+/// Of one voice among all that is heard from there.
+static Hearing Share(Hearing hearing, float volume, bool loop) {
+  hearing.left *= volume;
+  hearing.right *= volume;
+  hearing.loop = loop;
+  return hearing;
+}
+
 AudioSource::Voice AudioSource::Begin(AudioClip& clip, float volume, bool loop, float at) {
   const Ref<AudioSource> self = this;
   if (std::find(sounding->begin(), sounding->end(), self) == sounding->end()) {
@@ -51,11 +59,8 @@ AudioSource::Voice AudioSource::Begin(AudioClip& clip, float volume, bool loop, 
     isNew_ = true;
   }
   Listen();
-  Hearing hearing = hearing_;
-  hearing.left *= volume;
-  hearing.right *= volume;
-  hearing.loop = loop;
-  const Sound sound = Mixer::Start(clip.Take(takes->Range(0, clip.Takes())), hearing, at);
+  const Sound sound =
+      Mixer::Start(clip.Take(takes->Range(0, clip.Takes())), Share(hearing_, volume, loop), at);
   return {sound, volume, loop ? nullptr : &clip};
 }
 
@@ -115,17 +120,12 @@ void AudioSource::Listen() {
   Ears::Now().Place(transform->Position(), Loudness(*this) * Bus::Volume(bus), spatialBlend,
                     Mathf::Max(minDistance, 0.01f), hidden_, hearing_);
   hearing_.pitch = paused_ ? 0 : Mathf::Max(0.f, pitch) * doppler_;
-  hearing_.loop = loop;
 }
 
 void AudioSource::Hear(Voice& voice, bool loop) {
-  Hearing hearing = hearing_;
   if (const auto clip = std::exchange(voice.crowd, nullptr))
-    voice.volume *= clip->JoinCrowd(voice.volume * std::max(hearing.left, hearing.right));
-  hearing.left *= voice.volume;
-  hearing.right *= voice.volume;
-  hearing.loop = loop;
-  Mixer::Set(voice.sound, hearing);
+    voice.volume *= clip->JoinCrowd(voice.volume * std::max(hearing_.left, hearing_.right));
+  Mixer::Set(voice.sound, Share(hearing_, voice.volume, loop));
 }
 
 bool AudioSource::Refresh() {
