@@ -169,7 +169,6 @@ TEST_F(Menu, KeysChooseNothingBehindTheCurtain) {
   EXPECT_NE(Selected(), "Play");
 }
 
-/// Walks through all pages and changes each row; then he begins another day.
 TEST_F(Menu, TakesNoPressFromBeforeItIsSeen) {
   SceneManager::LoadSceneNow("menu");
   Frame::Run(0.02f);
@@ -183,6 +182,7 @@ TEST_F(Menu, TakesNoPressFromBeforeItIsSeen) {
   EXPECT_FALSE(MainMenuController::Instance()->IsCurrent());
 }
 
+/// Walks through all pages and changes each row; then he begins another day.
 TEST_F(Menu, EverySettingIsKept) {
   Application::SetPersistentDataPath(folder);
   const auto begin = [&] {

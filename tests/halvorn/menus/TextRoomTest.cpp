@@ -176,9 +176,10 @@ TEST_P(TextRoom, IsThereForWhatTheMapTellsOf) {
       const auto body = thing->GetComponent<StunnableBody>();
       const auto item = thing->GetComponent<WorldItem>();
       if (!body && !item) continue;
-      label->text = item ? item->GetLocalizedName() : body->GetLocalizedName();
+      const std::string title = item ? item->GetLocalizedName() : body->GetLocalizedName();
       label->text = item ? item->GetLocalizedDescription() : body->GetLocalizedDescription();
       EXPECT_LE(label->PreferredSize().y, room) << label->text;
+      EXPECT_TRUE(label->text.empty() || !title.empty()) << name << " has no name";
       count += !label->text.empty();
     }
   EXPECT_GT(count, 30);

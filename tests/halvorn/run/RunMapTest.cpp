@@ -183,12 +183,13 @@ TEST_F(RunMap, OffersNothingTwiceInALevelToWhoHasNearlyAll) {
 
 /// Deep levels are fuller, not longer.
 TEST_F(RunMap, GivesNoMoreTimeOnFloor20ThanOnFloor9) {
+  constexpr float kLimit = 9 * 40 * 1.6f;  // seconds: 40 for each thing, by the floors' timeRate
   for (const int floor : {9, 14, 20})
     for (int seed = 1; seed <= 10; ++seed) {
       const ContentRoller choice(seed, floor, map->MakeFloorDefinition(floor, false),
                                  ContentRollSettings::Instance()->lastContent);
       EXPECT_EQ(std::ssize(choice.entries), floor);
-      EXPECT_NEAR(choice.timeLimit, 9 * 40 * 1.6f, 9 * 40 * 1.6f * 0.25f + 5) << floor;
+      EXPECT_NEAR(choice.timeLimit, kLimit, kLimit / 4 + 5) << floor;
     }
 }
 
