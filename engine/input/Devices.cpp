@@ -112,7 +112,8 @@ void PointMouse(Uint32 window, int x, int y) {
                            (float(height - y) - shown.y) * Screen::height() / shown.height});
 }
 
-Uint32 settlesAt = 0;  ///< SDL's milliseconds, of a window that was moved or made larger
+constexpr Uint32 kSettleTime = 500;  // milliseconds
+Uint32 settlesAt = 0;  ///< SDL's time at which a window rests that was moved or resized
 
 void MoveMouse(const SDL_MouseMotionEvent& motion) {
   if (!Application::isFocused) return;  // it moves in somebody else's window
@@ -179,7 +180,7 @@ void TellOfMachine(const SDL_Event& event) {
       if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) Frame::SetFocused(false);
       if (event.window.event == SDL_WINDOWEVENT_MOVED ||
           event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
-        settlesAt = event.window.timestamp + 500;
+        settlesAt = event.window.timestamp + kSettleTime;
       break;
     case SDL_CONTROLLERDEVICEADDED:
       Add(event.cdevice.which);

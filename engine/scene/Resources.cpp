@@ -285,7 +285,7 @@ std::string Resources::WhyNone(std::string_view name, const std::type_info& type
   const std::vector<std::string> names = Names(type);
   if (std::find(names.begin(), names.end(), name) != names.end())
     return Text('"', name, "\" is no ", wanted);
-  std::string others;  // what lies there is right, but not what was asked for
+  std::string others;  // files of that name, but of other kinds
   for (const Shelf& shelf : Shelf::All())
     if (std::ranges::binary_search(Files(), shelf.PathOf(name)))
       others += Text(others.empty() ? ", only its ." : ", .", shelf.extension);

@@ -23,8 +23,8 @@ bool Victims::HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push
     return false;
   }
   // He looks for who did it, not for where a beam or an arm of it has met him.
-  const auto actor = source && !owner ? source->GetComponentInParent<StunnableBody>() : owner;
-  player.ApplyDamage({damage, actor ? actor->transform : source, source, cause});
+  if (!owner && source) owner = source->GetComponentInParent<StunnableBody>();
+  player.ApplyDamage({damage, owner ? owner->transform : source, source, cause});
   NamedHandlerRegistry::Call<void(Vector3)>(player.transform->Root(), PlayerHandler::kPush,
                                             player.LeftOfPush(push));
   return true;

@@ -25,6 +25,9 @@ DESCRIBE(MenuPage,
 DESCRIBE(GameplayMenuPage)
 
 constexpr Color kUnusable{0.9f, 0.9f, 0.9f, 0.1f};  ///< the tint of elements that can't be chosen
+/// In which a page reads nothing: it appears in the second, and whatever he presses before he sees
+/// that is read by the third. Counted, since a single frame may last a second after a load.
+constexpr int kFramesUnseen = 3;
 
 Ref<MenuPage> MenuPage::CurrentPage() { return dynamic_cast<MenuPage*>(current_->Get()); }
 
@@ -192,12 +195,9 @@ void MenuPage::Submit() {
 
 // ---- What the player does ----------------------------------------------------------------------
 
-/// Nobody means a page that he can't see yet, or that he leaves. After a load a single frame can
-/// outlast the time in which a page reads nothing. It fades in with the frame after the one that
-/// opened it, so what he presses before the next is meant for the picture that he still sees.
 bool MenuPage::IsUnseen() const {
   const auto loader = SceneLoader::Instance();
-  return (loader && loader->isLoading) || Time::frameCount <= openedIn_ + 2;
+  return (loader && loader->isLoading) || Time::frameCount < openedIn_ + kFramesUnseen;
 }
 
 void MenuPage::HandleInput() {

@@ -41,8 +41,8 @@ class FloorDefinition : public Asset {
   float mostHurt = 0;
   int mostHurtFrom = 0;  ///< the first depth where that holds, of those that grow out of this one
 
-  float timeRate = 1;      ///< of the time limit, which grows with the level's things
-  int longestFrom = 100;   ///< the depth from which it doesn't, of those that grow out of this one
+  float timeRate = 1;      ///< of the time limit, which grows with the number of things to find
+  int longestFrom = 100;   ///< the depth from which on it stays, of those that grow out of this one
   float baseReward = 50;   ///< of each objective
   float rewardSpread = 5;  ///< by which rewards differ, up and down
   float rewardGrowth = 0;  ///< of those that grow out of this one, with each floor

@@ -79,7 +79,7 @@ void LevelManager::GenerateLayout() {
   if (FixedRoomPlacer::Exists()) return;
   Random::InitState(levelChoice->seed);
   std::optional<LayoutGenerator> drawn;
-  bool whole = false;
+  bool fits = false;
   // A small area can't always be cut into parts: then it stays whole.
   for (const LayoutKind kind : {levelChoice->layoutKind, LayoutKind::Standard}) {
     LayoutGenerator& plan = drawn.emplace();
@@ -87,10 +87,10 @@ void LevelManager::GenerateLayout() {
     plan.ApplyParameters(levelChoice->floorDefinition->layoutParameters);
     plan.ApplyLayoutKind(kind);
     plan.SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
-    whole = plan.Run(GameSettings::Debug().logLayout);
-    if (whole) break;
+    fits = plan.Run(GameSettings::Debug().logLayout);
+    if (fits) break;
   }
-  if (!whole) {
+  if (!fits) {
     const FloorDefinition& floor = *levelChoice->floorDefinition;
     const LayoutParameters& asked = floor.layoutParameters;
     Log::Warning(Text("No plan of ", asked.minCells, " to ", asked.maxCells, " rooms fits on the ",

@@ -13,7 +13,7 @@ class Renderer;
 
 namespace halvorn {
 
-/// Carries the player along while he is in it. It is dead, and looks and sounds so, while the level is blind.
+/// Carries the player along while he is in it. While the level is blind it looks and sounds dead.
 class ColliderMaterialSetup : public Behaviour {
  public:
   Vector3 pushVector{0.1f, 0, 0};  ///< along its own axes; hundredths of a metre per step of 1/60 s

@@ -302,7 +302,7 @@ void BreakApartEnemy::RevealWeakPoint() {
   GrowWeakPoint();
 }
 
-/// By itself, as it may be shot off before it is full-grown.
+/// A routine of its own, which ends with it: it may be shot off before it is full-grown.
 void BreakApartEnemy::GrowWeakPoint() {
   shownPoint_->StartCoroutine(TweenUtility::ScaleRoutine(shownPoint_->gameObject, Vector3::One,
                                                          kGrowTime, Easing::InOutCubic));
