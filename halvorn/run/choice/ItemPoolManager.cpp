@@ -171,14 +171,13 @@ bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
   return true;
 }
 
-/// Something of his lies with him though a place for it is empty: he wants it so.
+/// A weapon of his lies with him though a hand is empty: he wants it so. Not so with gadgets:
+/// their place is also empty when the last one is used up.
 static bool IsLeftAside(const Ref<ContentDefinition>& item) {
   const auto player = PlayerCharacter::Instance();
-  if (player->SequenceContains(item)) return false;
-  const auto isFree = [](const auto& place) { return place && place->IsHoldingNothing(); };
-  return dynamic_cast<const WeaponItem*>(item.Get())
-             ? std::ranges::any_of(player->equipSlots, isFree)
-             : isFree(player->slotContainer);
+  const auto isFree = [](const auto& hand) { return hand && hand->IsHoldingNothing(); };
+  return dynamic_cast<const WeaponItem*>(item.Get()) && !player->SequenceContains(item) &&
+         std::ranges::any_of(player->equipSlots, isFree);
 }
 
 void ItemPoolManager::BuildOwnedRecords() {

@@ -349,6 +349,11 @@ TEST(RunEnd, LeavesTheHandsEmptyThatHeHasEmptied) {
   const Ref<ContentDefinition> left = player->equipSlots[0]->heldItem;
   player->equipSlots[0]->Equip(nullptr);
   level->timeRunning = level->levelCleared = true;
+  const auto wasp = Resources::Load<ContentDefinition>("gadgets/wasp");
+  player->slotContainer->Equip(Resources::Load<ContentDefinition>("gadgets/rooster"), 1);
+  player->AcquireItem(wasp);
+  player->slotContainer->UseGadget();  // the last one
+  ASSERT_TRUE(player->slotContainer->IsHoldingNothing());
   ItemPoolManager::BuildOwnedRecords();  // he has won
 
   SceneManager::LoadSceneNow("run");
@@ -358,6 +363,7 @@ TEST(RunEnd, LeavesTheHandsEmptyThatHeHasEmptied) {
   EXPECT_TRUE(next->equipSlots[0]->IsHoldingNothing());
   EXPECT_FALSE(next->equipSlots[1]->IsHoldingNothing());
   EXPECT_TRUE(SaveManager::Run().HasEntryFor(left)) << "he can take it again";
+  EXPECT_EQ(next->slotContainer->heldItem, wasp) << "its place was only taken";
 }
 
 TEST(RunEnd, PutsAwayWhatHisKitBringsWhileHisHandsAreFull) {
