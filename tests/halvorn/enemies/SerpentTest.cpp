@@ -289,6 +289,26 @@ TEST_F(Serpent, CrawlsFasterThanOneWalks) {
   EXPECT_GT(path / seconds, 7);
 }
 
+/// A crest threw it up, and it sank slowly.
+TEST_F(Serpent, IsSoonBackOnTheGroundAsItCrawls) {
+  ASSERT_TRUE(WakeUp());
+  Hurt(1000);
+  ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
+  const Vector3 start(15, 2.7f, 0);  // it lies there
+  Put(start, {});
+  BeginPart(*serpent, "Crawl");
+  serpent->GetComponent<Rigidbody>()->SetVelocity({-10, 15, 0});
+  float highest = 0, inTheAir = 0;  // metres, seconds
+  for (float now = 0; now < 3; now += frame) {
+    RunUntil([] { return false; }, frame / 2);
+    const float height = serpent->transform->Position().y - start.y;
+    highest = std::max(highest, height);
+    if (height > 0.7f) inTheAir += frame;
+  }
+  EXPECT_LT(highest, 1.5f);
+  EXPECT_LT(inTheAir, 0.5f);
+}
+
 TEST_F(Serpent, IsProtectedByWhatHangsOnEachOfItsJoints) {
   ASSERT_TRUE(WakeUp());
   serpent->AttachEffect(world.Create("Ward"));

@@ -185,6 +185,7 @@ class TetherEnemy : public EnemyBase {
   void StepState();
   void StepApproach();
   void StepHunt();
+  void FollowGround();
   void StepDash();
   void StepCruise();
   void StepShake();

@@ -146,8 +146,33 @@ void TetherEnemy::StepHunt() {
   const Vector3 free = Around(way);
   Turn(free, huntTurnSpeed);
   Bend(free, TetherSegment::EachStep(velocityBlendNow_));
-  Push(transform->Forward(), drive_);
+  const Vector3 ahead = transform->Forward();
+  constexpr float kCrawl = 1.08f;  // times its drive: the ground holds it back
+  if (phase == 2)                  // its head may still look up from its last leap
+    Push(SpatialMath::Flatten(ahead).Normalized(), drive_ * kCrawl);
+  else
+    Push(ahead, drive_);
   if (drive_ > huntMaxDrive) drive_ *= 1 - dt;
+  if (phase == 2) FollowGround();
+}
+
+/// Over a crest it would fly on, and sink slowly: its way is level, and it bends to that.
+void TetherEnemy::FollowGround() {
+  constexpr float kFurthest = 30, kOff = 0.7f, kSteepest = 0.5f;  // metres; it lies on its jaws
+  constexpr float kClose = 6, kFall = 14;  // metres a second for each metre that is missing; most
+  constexpr float kShare = 0.3f;           // of what it rises too fast, each step
+  const float radius = rootSegment->WorldRadius();
+  const auto ground = Physics::SphereCast(transform->Position(), radius * 0.9f, Vector3::Down,
+                                          kFurthest, 1 << Layer::Solid);
+  const float gap = ground.distance - radius * 0.1f - kOff;
+  if (!ground || gap < 0) return;
+  Vector3 velocity = body_->Velocity();
+  const Vector3 normal = ground.normal.y > kSteepest ? ground.normal : Vector3::Up;
+  const float along = -(normal.x * velocity.x + normal.z * velocity.z) / normal.y;
+  const float wanted = along - std::min(gap * kClose, kFall);
+  if (velocity.y <= wanted) return;
+  velocity.y = Mathf::Lerp(velocity.y, wanted, TetherSegment::EachStep(kShare));
+  body_->SetVelocity(velocity);
 }
 
 void TetherEnemy::DropIfPlayerAbove() {
