@@ -92,7 +92,7 @@ struct RunRecord {
   bool loadoutSaved = false;
   std::vector<RunItemEntry> items;
   std::vector<RunItemEntry> itemsBefore;  ///< those that he came into his level with
-  std::vector<ContentIdEntry> loadout;    ///< one for each place, if loadoutSaved
+  std::vector<ContentIdEntry> loadout;    ///< in his places or left aside, if loadoutSaved
   KitReceipt kitReceipt;                  ///< until his first level begins
   float carriedValue = 10;
   int foundCurrency = 0;  ///< in this level; it lies there again when the level begins anew

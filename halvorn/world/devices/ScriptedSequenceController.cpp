@@ -66,18 +66,18 @@ void ScriptedSequenceController::ShowPrompt() {
 
 /// Where a press counts as held, only the next one can let him go.
 void ScriptedSequenceController::Press() {
-  isLeft_ = inRange_;
-  if (isLeft_) Disengage();
+  hasLetGo_ = inRange_;
+  if (hasLetGo_) Disengage();
 }
 
 /// Whoever jumps lands first: it holds him where he is.
 void ScriptedSequenceController::Arrive() {
   const auto player = PlayerCharacter::Instance();
-  inRange_ = !isLeft_ && !IsSolved() && (engaged_ || (player && player->motor->Grounded()));
+  inRange_ = !hasLetGo_ && !IsSolved() && (engaged_ || (player && player->motor->Grounded()));
 }
 
 void ScriptedSequenceController::Leave() {
-  isLeft_ = false;
+  hasLetGo_ = false;
   if (engaged_ || inRange_) Disengage();
 }
 

@@ -80,7 +80,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
   float nextInputTime_ = 0, fadeEndTime_ = 0;  ///< game time; 0 for none
   int stage_ = 0, symbolIndex_ = 0;
   bool engaged_ = false, inRange_ = false;
-  bool isLeft_ = false;  ///< he needn't hold the button, and has pressed it once more
+  bool hasLetGo_ = false;  ///< of who needn't hold the button, and has pressed it once more
   bool fadeAfterSuccess_ = false;
 
   static inline Static<double> lastEngageTime_{-1.0};
