@@ -28,7 +28,10 @@ namespace halvorn {
 DESCRIBE(ItemRestorer, FIELDS(markerPrefab, restoreTime, lineColour))
 DESCRIBE(WorldPercentText, FIELDS(text, icon, iconColour, rendererColour, showPercent))
 
-void ItemRestorer::Start() { item_ = GetComponent<WorldItem>(); }
+void ItemRestorer::Start() {
+  item_ = GetComponent<WorldItem>();
+  sound_ = GetComponent<AudioSource>();
+}
 
 std::shared_ptr<CollectedItemLink> ItemRestorer::FindLatest() const {
   std::shared_ptr<CollectedItemLink> latest;
@@ -42,15 +45,25 @@ std::shared_ptr<CollectedItemLink> ItemRestorer::FindLatest() const {
 }
 
 void ItemRestorer::Update() {
-  if (!LevelAlertManager::Instance() || !LevelManager::CanAct()) return;
+  const bool works = Work();
+  if (!sound_ || sound_->isPlaying() == works) return;
+  if (works)
+    sound_->Play();
+  else
+    sound_->Stop();
+}
+
+bool ItemRestorer::Work() {
+  if (!LevelAlertManager::Instance() || !LevelManager::CanAct()) return false;
   if (auto latest = FindLatest()) Claim(std::move(latest));
-  if (!current_ || current_->claimer != Ref<Object>(this)) return;
+  if (!current_ || current_->claimer != Ref<Object>(this)) return false;
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float rate = (difficulty ? difficulty->speedFactor : 1) * CheatCommands::promptFillFactor;
   const float progress = current_->progress + rate * Time::deltaTime / restoreTime;
   const bool waits = WorldItem::WouldEnclosePlayer(current_->position);
   current_->SetPromptValue(waits ? std::min(progress, 0.99f) : progress);
   if (current_->progress >= 1) Restore();
+  return bool(current_);
 }
 
 void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
@@ -67,13 +80,10 @@ void ItemRestorer::Claim(std::shared_ptr<CollectedItemLink> link) {
     current_->markerObject = text;
   }
   UpdateLine();
-  const auto work = GetComponent<AudioSource>();
-  if (work && !work->isPlaying()) work->Play();
 }
 
 void ItemRestorer::Restore() {
   const auto link = std::exchange(current_, nullptr);
-  if (const auto work = GetComponent<AudioSource>()) work->Stop();
   link->HidePrompt();
   LevelAlertManager::SpawnFromRecord(*link, false);
   SoundLibrary::PlayRestored(gameObject);

@@ -8,6 +8,7 @@
 
 namespace engine {
 class Label;
+class AudioSource;
 class LineRenderer;
 class Sprite;
 }  // namespace engine
@@ -35,11 +36,13 @@ class ItemRestorer : public Behaviour {
   void OnDestroy() override;
 
  private:
+  bool Work();  ///< whether there is something that it brings back now
   std::shared_ptr<CollectedItemLink> FindLatest() const;
   void Claim(std::shared_ptr<CollectedItemLink> link);
   void Restore();
 
   Ref<WorldItem> item_;
+  Ref<AudioSource> sound_;
   std::shared_ptr<CollectedItemLink> current_;
   Ref<LineRenderer> line_;
 

@@ -79,10 +79,15 @@ TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   lock->Collect();
   world.Run(2.2f);
   EXPECT_EQ(level->ItemsOf(WorldItemKind::Sealer).size(), 1u);
-  EXPECT_TRUE(drum->GetComponent<AudioSource>()->isPlaying());
+  const auto beats = drum->GetComponent<AudioSource>();
+  EXPECT_TRUE(beats->isPlaying());
+  level->gameplayActive = false;
+  world.Step();
+  EXPECT_FALSE(beats->isPlaying()) << "nothing comes back once the level is over";
+  level->gameplayActive = true;
   world.Run(2.2f);
   EXPECT_EQ(level->worldItems.size(), 3u);
-  EXPECT_FALSE(drum->GetComponent<AudioSource>()->isPlaying());
+  EXPECT_FALSE(beats->isPlaying());
 }
 
 TEST_F(ItemLinks, SealAgainWhatALockHasSealed) {
