@@ -1,5 +1,9 @@
 #include "halvorn/menus/SceneLoader.h"
 
+#include <functional>
+#include <string>
+#include <vector>
+
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/FirstSights.h"
@@ -169,13 +173,21 @@ static Routine WarmUpShaders(Ref<Image> bar, float share) {
   }
 }
 
-/// What levels are made of. Whoever starts quickly waits behind the moving curtain for meshes that
-/// are still being built, not in a frame that stands still.
-static Routine ReadRooms() {
+/// What levels are made of, and all settings with what they name: else the first word that is
+/// spoken and the first machine that is stunned would read theirs in the midst of play. Whoever
+/// starts quickly waits behind the moving curtain for meshes that are still being built, not in a
+/// frame that stands still.
+static Routine ReadAhead() {
   while (!AreMeshesAhead()) co_await NextFrame();
+  std::vector<std::function<void()>> reads;
+  for (const std::string& name : Resources::Names(typeid(GameObject), "modules"))
+    reads.emplace_back([name] { Resources::Load<GameObject>(name); });
+  for (const std::string& name : Resources::Names(typeid(GameSettings)))
+    if (name.find('/') == name.npos)  // others lie beside what they are about
+      reads.emplace_back([name] { Resources::Load<Asset>(name); });
   double begin = Time::realtimeSinceStartupAsDouble();
-  for (const std::string& name : Resources::Names(typeid(GameObject), "modules")) {
-    Resources::Load<GameObject>(name);
+  for (const auto& read : reads) {
+    read();
     if (Time::realtimeSinceStartupAsDouble() - begin < kPerFrame) continue;
     co_await NextFrame();
     begin = Time::realtimeSinceStartupAsDouble();
@@ -187,7 +199,7 @@ Routine SceneLoader::LoadRequestedScene() {
   const auto load = SceneManager::LoadSceneAsync(name);
   load->allowSceneActivation = false;
   co_await StartCoroutine(WarmUpShaders(progressFill, progressShare));
-  if (Screen::IsWindow()) co_await StartCoroutine(ReadRooms());
+  if (Screen::IsWindow()) co_await StartCoroutine(ReadAhead());
   while (load->progress < 0.9f && !load->isDone) {
     progressFill->SetFillAmount(
         Mathf::Max(progressFill->FillAmount(), load->progress * progressShare));
