@@ -147,13 +147,14 @@ void TetherEnemy::StepHunt() {
   Turn(free, huntTurnSpeed);
   Bend(free, TetherSegment::EachStep(velocityBlendNow_));
   const Vector3 ahead = transform->Forward();
-  constexpr float kCrawl = 1.08f;  // times its drive: the ground holds it back
-  if (phase == 2)                  // its head may still look up from its last leap
-    Push(SpatialMath::Flatten(ahead).Normalized(), drive_ * kCrawl);
-  else
+  if (phase == 2) {                  // it crawls
+    constexpr float kCrawl = 1.08f;  // times its drive: the ground holds it back
+    Push(SpatialMath::Flatten(ahead).Normalized(), drive_ * kCrawl);  // it may still look up
+    FollowGround();
+  } else {
     Push(ahead, drive_);
+  }
   if (drive_ > huntMaxDrive) drive_ *= 1 - dt;
-  if (phase == 2) FollowGround();
 }
 
 /// Over a crest it would fly on, and sink slowly: its way is level, and it bends to that.
