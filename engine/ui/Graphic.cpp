@@ -51,6 +51,13 @@ Rect Within(Rect rect, Span x, Span y) {
           rect.height * (y.high - y.low)};
 }
 
+/// Two corners at one place would fold the shape over itself there.
+void Unite(std::vector<Vector2>& corners) {
+  const auto isSame = [](Vector2 a, Vector2 b) { return (a - b).SqrMagnitude() < 1e-4f; };
+  corners.erase(std::unique(corners.begin(), corners.end(), isSame), corners.end());
+  if (corners.size() > 1 && isSame(corners.back(), corners.front())) corners.pop_back();
+}
+
 /// Clockwise from the middle of the upper side. Gives a list that the next call overwrites.
 std::vector<Vector2>& Rounded(Rect place, float radius, float scale) {
   radius = Mathf::Clamp(radius, 0.0f, Mathf::Min(place.width, place.height) / 2);
@@ -70,9 +77,7 @@ std::vector<Vector2>& Rounded(Rect place, float radius, float scale) {
       corners.push_back(middle + Vector2(std::sin(angle), std::cos(angle)) * reachOut);
     }
   }
-  const auto isSame = [](Vector2 a, Vector2 b) { return (a - b).SqrMagnitude() < 1e-4f; };
-  corners.erase(std::unique(corners.begin(), corners.end(), isSame), corners.end());
-  if (isSame(corners.back(), corners.front())) corners.pop_back();
+  Unite(corners);
   return corners;
 }
 
@@ -115,6 +120,7 @@ void CutOff(std::vector<Vector2>& corners, Rect kept) {
   CutTo(kept, vertices);
   corners.clear();
   for (const DrawVertex& vertex : vertices) corners.emplace_back(vertex.position);
+  Unite(corners);
 }
 
 /// Nine parts, of which the corners keep their size.

@@ -103,6 +103,22 @@ TEST_F(PictureTest, AnEmptyBarIsNoHigherThanAFullOne) {
   EXPECT_EQ(At(20, 35), Color32(0, 0, 0));
 }
 
+TEST_F(PictureTest, AFaintHalfDiscHasOneShade) {
+  auto disc = Add<Image>(canvas, {10, -40, 80, 80});
+  disc->color = Color(1, 1, 1, 0.4f);
+  disc->cornerRadius = 40;
+  disc->fillMethod = Image::Vertical;
+  disc->fillOrigin = 1;
+  disc->SetFillAmount(0.5f);
+  world.Step();
+
+  int others = 0;
+  for (int y = 2; y < 38; ++y)
+    for (int x = 12; x < 88; ++x)
+      others += std::hypot(x - 49.5f, y + 0.5f) < 38 && At(x, y) != Color32(102, 102, 102);
+  EXPECT_EQ(others, 0);
+}
+
 TEST_F(PictureTest, CanvasesStandInTheWorldToo) {
   auto camera = world.Create<Camera>({0, 0, -1});  // sees one unit from top to bottom
   camera->orthographic = true;
