@@ -48,10 +48,9 @@ void PrefabSpawner::SpawnPrefab() {
   Alert(*spawned);
 }
 
-/// The level would be won if one left before the other counts.
+/// The level would be won if one left before the other counts, and later both would be counted.
 static Routine Leave(Ref<StunnableBody> from, Ref<StunnableBody> to) {
-  constexpr float kOverlap = 0.1f;  // seconds
-  co_await Seconds(kOverlap);
+  co_await EndOfFrame();
   if (!from) co_return;
   if (to && to->damageBody && from->damageBody)
     to->damageBody->health = std::min(to->damageBody->health, from->damageBody->health);
