@@ -149,6 +149,16 @@ TEST_F(Abilities, DashesAsFarAlongTheGroundWhereverHeLooks) {
   }
 }
 
+TEST_F(Abilities, DashesNoHigherThanFar) {
+  for (const float pitch : {-20.f, -45.f, -89.f}) {
+    player->cameraRig->SnapRotation({pitch, 0});
+    world.Step();
+    Press("Dash");
+    Release("Dash");
+    EXPECT_NEAR(Highest(1.5f), 5.7f * std::sin(-pitch * Mathf::kDeg2Rad), 0.25f) << pitch;
+  }
+}
+
 TEST_F(Abilities, PaysForDashesUnlessTheyAreFree) {
   struct Case {
     int mode;
