@@ -96,6 +96,18 @@ TEST_F(Player, ClimbsWhatItShould) {
   }
 }
 
+TEST_F(Player, StandsWhereverHeCanWalk) {
+  Slope(43);
+  player->motor->SetPosition({0, 4, 5.5f});
+  world.Run(0.5f);
+  const Vector3 before = Position();
+  InputEvents::Press(KeyCode::Space);
+  world.Run(0.1f);
+  InputEvents::Release(KeyCode::Space);
+  world.Run(2);
+  EXPECT_LT(Vector3::Distance(Position(), before), 0.05f);
+}
+
 TEST_F(Player, JumpsHigherWhileTheButtonIsHeld) {
   InputEvents::Press(KeyCode::Space);
   world.Step();
