@@ -10,6 +10,7 @@
 #include "engine/physics/CharacterController.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/core/InputService.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
@@ -214,7 +215,15 @@ void FirstPersonMotor::UpdateMotor() {
   throttle_ = VectorMath::DeadZone3(throttle_, 0.0001f);
 }
 
-Vector2 FirstPersonMotor::Legs() { return legsRest ? Vector2::Zero : Hub()->MoveInput.Get(); }
+Vector2 FirstPersonMotor::Legs() {
+  if (legsRest) return Vector2::Zero;
+  constexpr float kFull = 0.9f;  // of a stick's way; worn ones don't reach their end
+  const float tilt = Vector2(InputService::GetAxis(InputService::kMoveX),
+                             InputService::GetAxis(InputService::kMoveY))
+                         .Magnitude();
+  // Nobody tilts anything while something else makes him walk.
+  return Hub()->MoveInput.Get() * (tilt > 0 ? std::min(tilt / kFull, 1.f) : 1);
+}
 
 void FirstPersonMotor::UpdateThrottleWalk() {
   UpdateSlopeFactor();

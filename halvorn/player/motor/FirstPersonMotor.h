@@ -124,7 +124,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void FixedMove();
   virtual void SmoothMove();
   virtual void UpdateCollisions();
-  Vector2 Legs();  ///< where they would go
+  Vector2 Legs();  ///< where they would go, and how fast: 1 at most
   virtual void UpdateSlopeFactor();
   virtual void UpdatePlatformMove();
   virtual void DeflectDownForce();

@@ -70,6 +70,16 @@ TEST_F(Player, WalksAtItsSteadySpeedAndStops) {
   EXPECT_LT(Vector3::Distance(Position(), stopped), 0.01f);
 }
 
+TEST_F(Player, WalksAsFastAsHisStickIsTilted) {
+  const float full = player->motor->ComputeSteadySpeed("Default");
+  for (const float tilt : {0.3f, 0.6f, 0.95f}) {
+    InputEvents::SetAction("MoveY", tilt);
+    world.Run(1);
+    EXPECT_NEAR(player->motor->Velocity().z, full * std::min(tilt / 0.9f, 1.f), 0.3f) << tilt;
+    EXPECT_EQ(player->hub->MoveInput.Get(), Vector2(0, 1));
+  }
+}
+
 TEST_F(Player, ClimbsWhatItShould) {
   struct Course {
     const char* name;
