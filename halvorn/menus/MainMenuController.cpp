@@ -24,6 +24,7 @@
 #include "halvorn/platform/store/PlatformSettings.h"
 #include "halvorn/platform/store/SteamService.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/start/PauseController.h"
 
 namespace halvorn {
@@ -174,6 +175,8 @@ void MainMenuController::ShowNewRunDialog() {
                             Bind<&MainMenuController::StartNewRun>(this));
 }
 void MainMenuController::StartNewRun() {
+  const bool hasPlayed = SaveManager::Run().statistics.elapsed > 0;  // not only chosen who to be
+  if (hasPlayed) RunInventory::CountRunLost();
   SaveManager::Instance()->StartNewRun();
   RefreshButtons();
   Play();

@@ -528,6 +528,26 @@ TEST_F(Menu, TellsTheSizeThatTheWindowHasComeTo) {
   EXPECT_EQ(row->valueLabel->text, "1100 × 700");
 }
 
+TEST_F(Menu, CountsTheRunThatIsGivenUpForANewOne) {
+  const auto saves = SaveManager::Instance();
+  const auto& record = RunInventory::Instance()->record;
+  const auto giveUp = [&](float seconds) {
+    saves->profile.currentRun.definitionId = "Strider";
+    saves->profile.currentRun.statistics.elapsed = seconds;
+    saves->MarkRunInProgress();
+    SceneManager::LoadSceneNow("menu");
+    world.Run(0.5f);
+    Choose("New run");
+    Choose("Yes");
+    WaitForScene();
+  };
+  giveUp(0);
+  EXPECT_EQ(record.runsLost, 0) << "he has only chosen who to be";
+  giveUp(60);
+  EXPECT_EQ(record.runsLost, 1);
+  EXPECT_EQ(record.runTally.runsPlayed, 1);
+}
+
 TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
   const auto saves = SaveManager::Instance();
   saves->StartNewRun();
