@@ -32,7 +32,7 @@ void ProfileSlotPage::Open() {
 }
 
 void ProfileSlotPage::RefreshSlots() {
-  StoreProfileInUse();
+  SaveManager::Instance()->StoreAgain();
   for (int slot = 0; slot < static_cast<int>(slotEntries.size()); ++slot) {
     const Ref<Label> entry = slotEntries[slot];
     if (!entry) continue;
@@ -46,15 +46,6 @@ void ProfileSlotPage::RefreshSlots() {
           },
           slot);
   }
-}
-
-/// What is played counts, whatever has happened to its files in the meantime. Nobody has played it
-/// since it was stored last, so its date stays.
-void ProfileSlotPage::StoreProfileInUse() {
-  const auto saves = SaveManager::Instance();
-  SaveFiles::WriteSlot(kProfile, saves->profile, *SaveFiles::CurrentSlot);
-  saves->WriteStatistics();
-  RunInventory::Instance()->Save();
 }
 
 std::string ProfileSlotPage::Describe(int slot, const SaveData* profile) {
@@ -74,8 +65,8 @@ std::string ProfileSlotPage::Describe(int slot, const SaveData* profile) {
 }
 
 void ProfileSlotPage::SelectSlot(int slot) {
-  StoreProfileInUse();
   const auto saves = SaveManager::Instance();
+  saves->StoreAgain();
   SaveFiles::CurrentSlot = slot;
   saves->options.saveSlot = slot;
   saves->options.Save();

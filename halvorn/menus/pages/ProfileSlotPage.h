@@ -27,7 +27,6 @@ class ProfileSlotPage : public GameplayMenuPage {
   void Start() override;
 
  private:
-  static void StoreProfileInUse();
   static void OnProfileLoaded();
   static std::string Describe(int slot, const SaveData* profile);
 

@@ -16,7 +16,7 @@ namespace halvorn {
 /// A profile: what a player has reached over all runs, and the run in progress.
 struct SaveData {
   std::int64_t savedAt = 0;  ///< seconds since 1970
-  float playTime = 0;        ///< seconds
+  double playTime = 0;       ///< seconds; a float would stand still after some days
   int difficultyIndex = 1;   ///< of ContentRollSettings::difficulties
   int currency = 0;          ///< may be below 0
   std::vector<std::string> discoveredNames;

@@ -85,6 +85,7 @@ void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
 void SaveManager::OnProfileLoaded(const SaveData* stored) {
   if (stored) {
     profile = *stored;
+    storedPlayTime_ = profile.playTime;
     profile.currentRun.Clamp();
     Log::Info(Text("Profile ", slot_, ": ", profile.LastSavedText(), ", ", profile.PlayTimeText()));
   } else {
@@ -142,6 +143,11 @@ void SaveManager::ResetProfile() {
 
 void SaveManager::WriteProfile() {
   profile.savedAt = std::time(nullptr);
+  StoreProfile();
+}
+
+void SaveManager::StoreProfile() {
+  storedPlayTime_ = profile.playTime;
   if (!aside_) return SaveFiles::WriteSlot(kProfile, profile, slot_);
   SaveData stored = profile;
   stored.currentRun = aside_->run;
@@ -150,6 +156,12 @@ void SaveManager::WriteProfile() {
 }
 
 void SaveManager::WriteStatistics() const { statistics.Save(slot_); }
+
+void SaveManager::StoreAgain() {
+  StoreProfile();
+  WriteStatistics();
+  if (const auto inventory = RunInventory::Instance()) inventory->Save();
+}
 
 void SaveManager::SetCurrency(int value) {
   profile.currency = value;
@@ -171,8 +183,11 @@ void SaveManager::Update() {
 }
 
 void SaveManager::OnApplicationQuit() {
-  if (reloads_.empty()) options.Save();                     // the settings may still be open
-  if (BackgroundWorker::HasFailedWrites()) WriteProfile();  // there may be room by now
+  if (reloads_.empty()) {
+    options.Save();                                                // the settings may still be open
+    const bool mayHaveRoom = BackgroundWorker::HasFailedWrites();  // by now
+    if (mayHaveRoom || profile.playTime != storedPlayTime_) WriteProfile();
+  }
   if (PlatformSettings::SteamEnabled) SteamClient::Shutdown();
 }
 

@@ -58,6 +58,8 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void WriteProfile();
   void Save() { WriteProfile(); }
   void WriteStatistics() const;
+  /// Once more, whatever has happened to the files: nobody has played since, so its date stays.
+  void StoreAgain();
 
   void SetCurrency(int value);  ///< stores it with all else; the run counts as begun
   void SpendCurrency(int amount) { SetCurrency(profile.currency - amount); }
@@ -77,6 +79,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void OnOptionsLoaded(const GameOptions* stored);
   void OnProfileLoaded(const SaveData* stored);
   void OnStatisticsLoaded(const StatisticsRecord* stored);
+  void StoreProfile();
 
   struct Aside {
     RunRecord run;
@@ -84,6 +87,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   };
   std::optional<Aside> aside_;
   int slot_ = 0;                          ///< where profile and statistics came from and go back to
+  double storedPlayTime_ = 0;             ///< that of the profile's file
   std::deque<Delegate<void()>> reloads_;  ///< those under way, by whom they are awaited
 
   TYPE(SaveManager, SingletonBehaviour<SaveManager>)

@@ -10,6 +10,7 @@
 #include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Screen.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -48,6 +49,8 @@ void PlayAndLeave() {
   saves->AddCurrency(12);
   saves->statistics.Set("jumps", 7);
   saves->WriteStatistics();
+  saves->profile.playTime = 90;  // he has played on since
+  Frame::Quit();
 }
 
 TEST_F(RestartDeathTest, FindsEverythingAsAnotherProcessLeftIt) {
@@ -61,6 +64,7 @@ TEST_F(RestartDeathTest, FindsEverythingAsAnotherProcessLeftIt) {
   EXPECT_EQ(*QualitySettings::targetFrameRate, 60);
   EXPECT_EQ(Localizer::CurrentLanguage(), "German");
   EXPECT_EQ(saves->profile.currency, 12);
+  EXPECT_EQ(saves->profile.playTime, 90);
   EXPECT_EQ(saves->profile.currentRun.statistics.currencyGained, 12);
   EXPECT_TRUE(saves->HasRunInProgress());
   EXPECT_EQ(saves->statistics.Get("jumps"), 7);
