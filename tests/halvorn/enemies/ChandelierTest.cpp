@@ -59,20 +59,24 @@ TEST_F(Chandelier, TurnsOverShowsItsDiscsAndCoversThem) {
   EXPECT_LT(Height(), hangs - 5);
 }
 
+/// Sooner or later, by where he stands: in a third of the time on the average.
 TEST_F(Chandelier, ThrowsOffWhoeverStandsOnIt) {
   WakeUp();
-  Begin("Hover");
-  RunUntil([] { return false; }, 2);
-  player->motor->SetPosition(crown->core->TransformPoint({3, 1.5f, 7.1f}));
+  constexpr int kPlaces = 8;
+  constexpr float kTime = 5;  // seconds for each; healing him would stop him, too
   float stood = 0;
-  for (float now = 0; now < 5; now += frame) {  // healing him would stop him, too
-    world.Step(frame);
-    const auto ground = player->motor->GroundTransform();
-    if (player->motor->Grounded() && ground && ground->GetComponentInParent<EnemyBase>())
-      stood += frame;
+  for (int place = 0; place < kPlaces; ++place) {
+    Begin("Hover");
+    RunUntil([] { return false; }, 2);
+    player->motor->SetPosition(crown->core->TransformPoint({place * 1.5f - 5, 1.5f, 7.1f}));
+    for (float now = 0; now < kTime; now += frame) {
+      world.Step(frame);
+      const auto ground = player->motor->GroundTransform();
+      if (player->motor->Grounded() && ground && ground->GetComponentInParent<EnemyBase>())
+        stood += frame;
+    }
   }
-  EXPECT_GT(stood, 0.5f);
-  EXPECT_LT(stood, 2.5f);
+  EXPECT_NEAR(stood / kPlaces, kTime / 3, 0.9f);
 }
 
 /// Over each of its points; its petals lift for as long as it does.
