@@ -3,6 +3,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -29,6 +30,7 @@ void CloakField::SetHidden(bool hidden) {
   const auto player = PlayerCharacter::Instance();
   if (!player || hiding_ == hidden) return;
   hiding_ = player->noiseSuppressed = hidden;
+  if (const auto view = GetComponent<ViewEffects>()) view->SetEnabled(hidden);
   for (const auto& slot : player->GetOwnSequence())
     if (const auto model = slot->Model())
       hidden ? model->ApplyOverrideMaterial() : model->RestoreMaterials();

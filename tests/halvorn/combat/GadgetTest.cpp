@@ -16,6 +16,7 @@
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -146,12 +147,17 @@ TEST_F(Gadget, HidesWhoDoesNotFire) {
   Use();
   const auto cloak = CloakField::Current();
   ASSERT_TRUE(cloak);
-  EXPECT_TRUE(player->noiseSuppressed);
+  const auto isHidden = [&] {
+    EXPECT_EQ(cloak->GetComponent<ViewEffects>()->enabled(), player->noiseSuppressed)
+        << "he sees it";
+    return player->noiseSuppressed;
+  };
+  EXPECT_TRUE(isHidden());
   player->GetEquipSlot(0)->EquipPrimary(Resources::Load<WeaponItem>("weapons/finch"));
   Fire(0.1f);
-  EXPECT_FALSE(player->noiseSuppressed);
+  EXPECT_FALSE(isHidden());
   world.Run(cloak->rearmDelay + 0.2f);
-  EXPECT_TRUE(player->noiseSuppressed);
+  EXPECT_TRUE(isHidden());
   world.Run(cloak->duration);
   EXPECT_FALSE(cloak);
   EXPECT_FALSE(player->noiseSuppressed);
