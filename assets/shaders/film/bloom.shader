@@ -47,7 +47,7 @@ void main() {
 void main() { result = vec4(Around(2), 1); }
 
 #pass larger blend=add
-void main() { result = vec4(Around(1) * 0.7, 1); }
+void main() { result = vec4(Around(1) * 0.7, 0); }
 
 #pass largest, with the light that it lies around
 void main() {

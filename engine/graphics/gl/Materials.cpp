@@ -230,8 +230,9 @@ void OpenGLDevice::SetState(const PassState& state) {
                                              {GL_DST_COLOR, GL_ZERO},
                                              {GL_ONE, GL_ONE_MINUS_SRC_ALPHA}};
     glEnable(GL_BLEND);
+    // What is summed up may be four numbers; else alpha says how much is covered.
     glBlendFuncSeparate(kFactors[state.blend][0], kFactors[state.blend][1], GL_ONE,
-                        GL_ONE_MINUS_SRC_ALPHA);
+                        state.blend == PassState::Add ? GL_ONE : GL_ONE_MINUS_SRC_ALPHA);
   }
   if (state.cull == PassState::Off) {
     glDisable(GL_CULL_FACE);
