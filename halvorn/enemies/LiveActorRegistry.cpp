@@ -16,6 +16,11 @@ bool LiveActorRegistry::HasToBeBeaten(const Component& part) {
   return actor && actor->enabled();
 }
 
+bool LiveActorRegistry::LastHasFallen() {
+  const auto fights = [](const Ref<LiveActorRegistry>& it) { return it && !it->IsDead(); };
+  return !liveActors_->empty() && std::ranges::none_of(*liveActors_, fights);
+}
+
 void LiveActorRegistry::Register(Ref<LiveActorRegistry> actor) {
   std::erase_if(*liveActors_, [](const Ref<LiveActorRegistry>& it) { return !it; });
   liveActors_->push_back(actor);

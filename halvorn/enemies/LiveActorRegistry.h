@@ -12,6 +12,9 @@ namespace halvorn {
 class LiveActorRegistry : public Behaviour {
  public:
   static const std::vector<Ref<LiveActorRegistry>>& LiveActors() { return *liveActors_; }
+  /// The last of them falls or lies there as a wreck: the level is as good as won.
+  static bool LastHasFallen();
+  virtual bool IsDead() const { return false; }  ///< though it hasn't gone yet
 
   /// Whether the level asks for it, also of a prefab.
   static bool HasToBeBeaten(const Component& part);

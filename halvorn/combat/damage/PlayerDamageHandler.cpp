@@ -15,6 +15,7 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
 #include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -143,7 +144,8 @@ bool PlayerDamageHandler::CanBeHurt() const {
   return level && level->timeRunning && !LevelAlertManager::IsGameplayHalted() &&
          isActiveAndEnabled() && !IsDead() && hitCooldownEnd_ <= Time::time &&
          !PlayerCharacter::Instance()->AnyEquipSlotActive() &&
-         !PlayerCharacter::Instance()->isProtected && !IsShielded();
+         !PlayerCharacter::Instance()->isProtected && !IsShielded() &&
+         !LiveActorRegistry::LastHasFallen();  // nobody loses what he has won
 }
 
 float PlayerDamageHandler::HealthFraction() const {

@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/TimerScheduler.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -45,6 +46,12 @@ bool TokenPickup::TryGive(PlayerCharacter& recipient) {
 
 constexpr float kSlowScale = 0.2f;
 
+/// The finale has a pace of its own.
+static bool IsFinale() {
+  const auto level = LevelManager::Instance();
+  return (level && level->IsLevelOver()) || LiveActorRegistry::LastHasFallen();
+}
+
 /// It has to last through pauses.
 void SlowMotionPickup::SetTimeScale(float scale) {
   if (const auto pause = PauseController::Instance())
@@ -69,8 +76,7 @@ bool SlowMotionPickup::TryGive(PlayerCharacter& recipient) {
 
 void SlowMotionPickup::Tick() {
   Animate();
-  const auto level = LevelManager::Instance();
-  if (level && level->IsLevelOver()) LetTimeGoOn();  // the finale has a pace of its own
+  if (IsFinale()) LetTimeGoOn();
   if (!slowsTime_ || TimeScaleUtility::IsPaused()) return;
   const float scale = TimeScaleUtility::CurrentTimeScale();
   if (!IsTaken()) {
@@ -94,8 +100,7 @@ void SlowMotionPickup::Remove() {
 }
 
 void SlowMotionPickup::WatchHolder() {
-  const auto level = LevelManager::Instance();
-  if ((holder_ && holder_->IsDead()) || (level && level->IsLevelOver())) Respawn();
+  if ((holder_ && holder_->IsDead()) || IsFinale()) Respawn();
 }
 
 void SlowMotionPickup::LetTimeGoOn() {

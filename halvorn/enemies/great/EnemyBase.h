@@ -103,7 +103,7 @@ class EnemyBase : public LiveActorRegistry {
 
   Ref<EnemyPart> CurrentPart() const { return currentPart_; }
   float EngageTime() const { return engageTime_; }
-  bool IsDead() const { return dead_; }
+  bool IsDead() const override { return dead_; }
   bool IsHalted() const { return announced_ || awake_; }  ///< somebody has **met** it
 
   // Something that hangs on it, which protects it until it is gone.

@@ -8,6 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/great/DissolveOnDeath.h"
@@ -177,6 +178,22 @@ TEST_F(GreatMachine, BurnsFromItsDeathOnUntilItsWreckIsLeft) {
   world.Run(2.1f);
   EXPECT_EQ(count("Wreck"), 2);
   EXPECT_FALSE(enemy);
+}
+
+TEST_F(GreatMachine, LeavesTheVictoryToWhoeverHasBeatenIt) {
+  enemy->wreckTime = 3;
+  world.Spawn("props/hourglass", {0, 0, -20});
+  player->motor->SetPosition({0, 0.1f, -20});
+  world.Run(1);
+  EXPECT_TRUE(player->damageHandler->TakeDamage(1));
+  world.Run(1);
+  ASSERT_LT(Time::timeScale, 0.4f);
+  enemy->Die();
+  world.Run(0.5f);
+  EXPECT_FALSE(player->damageHandler->TakeDamage(1)) << "by what still flies about";
+  EXPECT_FALSE(level->levelCleared);
+  world.Run(3);
+  EXPECT_TRUE(level->levelCleared) << "however slow the time was";
 }
 
 TEST_F(GreatMachine, LeavesTheLevelItsMusicWhenOthersAreLeft) {
