@@ -318,8 +318,12 @@ void RunFlowController::Browse() {
                InputManager::GetButtonDown(InputActionId::NavigateLeft);
   if (step == 0) step = -Input::mouseScrollDelta();
   if (step != 0) Navigate(step > 0 ? -1 : 1);  // the first is on the right
+  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
   // Whoever hurries through the results hasn't seen it yet.
-  if (timer_ > kGlance && InputManager::GetButtonDown(InputActionId::GoOn)) Choose();
+  constexpr float kHurry = 0.35f;  // seconds between two presses
+  const float now = Time::unscaledTime;
+  const bool hurries = now < std::exchange(hurryEnd_, now + kHurry);
+  if (timer_ > kGlance && !hurries) Choose();
 }
 
 void RunFlowController::LeaveBoard() {

@@ -109,6 +109,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   int leftIndex_ = 1;  ///< what he had marked when he left the board; the middle one at first
   Ref<RewardItemView> selectedNode_;
   float inputGate_ = 0;  ///< unscaled time from which the next choice counts
+  float hurryEnd_ = 0;   ///< the same, of a press that isn't one of many
   float haste_ = 0;      ///< seconds for which he has held the key that makes it quicker
 
   std::optional<Ride<Vector3>> move_;

@@ -132,6 +132,16 @@ class Road : public testing::Test {
   World world;
 };
 
+TEST_F(Road, TakesNoWayForWhoClicksOnAndOn) {
+  const auto taken = [] { return SaveManager::Run().CurrentFloorChoice()->selectedIndex; };
+  Hold(KeyCode::F, 0.1f);
+  for (int press = 0; press < 20; ++press) Hold(KeyCode::Return, 0.1f);
+  EXPECT_EQ(taken(), -1);
+  world.Run(0.4f);
+  Hold(KeyCode::Return, 0.1f);
+  EXPECT_NE(taken(), -1);
+}
+
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   const int money = SaveManager::Instance()->profile.currency;
   Hold(KeyCode::F, 0.1f);
