@@ -30,8 +30,12 @@ void HudPopup::Start() {
   if (first.graphic) normalColour_ = first.graphic->color;
 }
 
-/// Whoever has died or gone makes room.
-static bool IsFighting(const Ref<EnemyBase>& enemy) { return enemy && !enemy->IsDead(); }
+static bool IsBeaten(const Ref<EnemyBase>& enemy) { return !enemy || enemy->IsDead(); }
+
+/// Whoever is beaten makes room, and so does whoever fell asleep behind him.
+static bool IsFighting(const Ref<EnemyBase>& enemy) {
+  return !IsBeaten(enemy) && enemy->gameObject->activeInHierarchy();
+}
 
 bool HudPopup::IsFight() const { return IsFighting(first.target) || IsFighting(second.target); }
 
@@ -40,7 +44,7 @@ static bool HasBar(const HudBar& bar) {
   return IsFighting(bar.target) || (bar.target && bar.trail->LocalScale().x > 0);
 }
 static float HealthOf(const HudBar& bar) {
-  return IsFighting(bar.target) ? bar.target->HealthFraction() : 0;
+  return IsBeaten(bar.target) ? 0 : bar.target->HealthFraction();
 }
 
 /// What is left of all its bodies.
@@ -72,6 +76,14 @@ void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
   Title(enemy->identity.Get());
 }
 
+/// They wake when he comes back.
+void HudPopup::TakeUpFight() {
+  for (EnemyBase& enemy : Alive(EnemyBase::LiveEnemies()))
+    if (enemy.IsHalted() && IsFighting(&enemy) && first.target != &enemy &&
+        !IsFighting(second.target))
+      ShowIcon(&enemy);
+}
+
 void HudPopup::ShowTextured(Ref<WorldItem> item) {
   if (item->IsGreatMachine()) return Log::Error("Great machines announce themselves", item.Get());
   if (IsFight()) return;
@@ -93,13 +105,14 @@ void HudPopup::Title(const WorldItem* item) {
 void HudPopup::Update() {
   if (Time::timeScale == 0) return;
   if (item_ && Time::time > first.lastHit + itemTimeout) Forget();
-  if (const auto level = LevelManager::Instance(); level && level->IsLevelOver()) Forget();
+  const auto level = LevelManager::Instance();
+  level && level->IsLevelOver() ? Forget() : TakeUpFight();
   const bool isVisible = item_ || IsFight();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));
   if (replaced) replaced->SetAlpha(1 - group->Alpha());
   isWatched_ |= isVisible;
-  if (!isVisible) return ShowBeaten();
+  if (!isVisible) return ShowEnd();
   if (!item_ && !HasBar(first)) {  // who is left has the upper one
     first.target = std::exchange(second.target, {});
     Begin(first, 0);
@@ -125,12 +138,18 @@ void HudPopup::Forget() {
   isWatched_ = false;
 }
 
-/// The last blow takes all that was left, while the panel fades.
-void HudPopup::ShowBeaten() {
+/// The last blow takes all that was left, while the panel fades. Whoever has left the fight finds
+/// the rest as he left it.
+void HudPopup::ShowEnd() {
   if (!isWatched_) return;
-  if (group->Alpha() == 0) return Forget();
-  UpdateBar(first, 0);
-  if (second.target) UpdateBar(second, 0);
+  if (group->Alpha() == 0) {
+    const bool goesOn = !IsBeaten(first.target) || !IsBeaten(second.target);
+    if (const auto music = AudioStateController::Instance(); music && goesOn)
+      music->EndPendingMusic();
+    return Forget();
+  }
+  UpdateBar(first, HealthOf(first));
+  if (second.target) UpdateBar(second, HealthOf(second));
   if (first.target) ShowHealth();
 }
 

@@ -61,11 +61,12 @@ class HudPopup : public Behaviour {
 
  private:
   bool IsFight() const;
+  void TakeUpFight();
   void Title(const WorldItem* item);
   void UpdateBar(Bar& bar, float fraction);
   void MoveTrail(Bar& bar, float now) const;
   void ShowHealth();
-  void ShowBeaten();
+  void ShowEnd();
   void Forget();
 
   Ref<WorldItem> item_;

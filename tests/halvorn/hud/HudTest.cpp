@@ -1,10 +1,13 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -17,6 +20,7 @@
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/hud/prompts/PromptTextAccessor.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -174,6 +178,34 @@ TEST_F(Hud, TheBarOfTheFirstToFallRunsEmptyBeforeTheOtherTakesIt) {
   EXPECT_EQ(popup.first.target, pair[1]);
   EXPECT_EQ(popup.first.bar->LocalScale().x, 1);
   EXPECT_FALSE(popup.second.root->activeSelf());
+}
+
+/// It stood over all that he did elsewhere, and its music played on.
+TEST_F(Hud, AFightThatHeHasLeftMakesRoomUntilHeIsBack) {
+  const auto music = world.Create<AudioStateController>();
+  const auto machine = world.Spawn("great/ring/half-ring")->GetComponentInChildren<EnemyBase>();
+  const auto body = machine->GetComponent<StunnableBody>();
+  const HudPopup& popup = *hud->popup;
+  world.Step();
+  SoundCapture sounds;
+  music->PlayLevelMusic();
+  machine->Announce();
+  world.Run(1.5f);
+  EXPECT_EQ(popup.group->Alpha(), 1);
+  body->Sleep();
+  world.Run(0.1f);
+  EXPECT_EQ(popup.first.bar->LocalScale().x, 1) << "no blow beat it";
+  world.Run(0.4f);
+  EXPECT_EQ(popup.group->Alpha(), 0);
+  EXPECT_FALSE(popup.first.target) << "things that he breaks may be shown";
+  body->Wake();
+  world.Run(1.5f);
+  EXPECT_EQ(popup.group->Alpha(), 1);
+  EXPECT_EQ(popup.first.target, machine);
+  std::vector<std::string> played = sounds.Events();
+  std::erase_if(played, [](const std::string& event) { return !event.starts_with("Music_"); });
+  EXPECT_THAT(played,
+              testing::ElementsAre("Music_Level", "Music_Duel", "Music_Level", "Music_Duel"));
 }
 
 TEST_F(Hud, WeaponsShowWhatIsLeft) {
