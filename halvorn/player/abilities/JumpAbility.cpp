@@ -1,5 +1,7 @@
 #include "halvorn/player/abilities/JumpAbility.h"
 
+#include <algorithm>
+
 #include "engine/animation/AnimationClip.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -80,7 +82,9 @@ void JumpAbility::OnStart_AirJump() {
   motor_->StopSoftForces();
   motor_->RestartFall();
   const Vector3 throttle = hub_->MotorThrottle.Get();
-  hub_->MotorThrottle.Set({throttle.x, airJumpSpeed / Time::timeScale, throttle.z});
+  // Whoever is thrown up faster keeps that.
+  const float up = std::max(throttle.y, airJumpSpeed / Time::timeScale);
+  hub_->MotorThrottle.Set({throttle.x, up, throttle.z});
   const Vector2 input = hub_->MoveInput.Get();
   motor_->AddForce(transform->TransformDirection({input.x, 0, input.y}) * airPush);
 }

@@ -65,6 +65,15 @@ TEST_F(Zones, ThrowThePlayerUpAndHealHimOnceInAWhile) {
   EXPECT_EQ(player->damageHandler->health, 6);
 }
 
+TEST_F(Zones, ThrowWhoeverJumpsWithThemAsHigh) {
+  world.Spawn("devices/spring", {0, 0, 20});
+  player->motor->SetPosition({0, 1.1f, 20});
+  world.Run(0.1f);
+  ASSERT_GT(player->motor->Velocity().y, 10) << "he is on his way";
+  Hold("Jump", 0.1f);
+  EXPECT_NEAR(Highest(1), 6.3f, 0.5f);
+}
+
 TEST_F(Zones, CarryThePlayerUpInALift) {
   world.Spawn("devices/lift", {0, 0, 20});
   player->motor->SetPosition({1.6f, 0.5f, 20});
