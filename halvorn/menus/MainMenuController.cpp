@@ -158,8 +158,8 @@ Routine MainMenuController::LoadGame(Ref<SceneLoader> loader, float delay) {
 
 void MainMenuController::ReturnToMainMenu() {
   isReturning = true;
-  if (const auto page = MenuPage::CurrentPage())
-    page->Hide();  // it has just come back from a question
+  if (const auto page = IMenuPage::Current())
+    page->Hide();  // it, or the HUD, has just come back from a page above it
   InputManager::UpdateCursorLock(true);
   const std::string& menu = GameSettings::Instance()->menuSceneName;
   if (const auto loader = SceneLoader::Instance())

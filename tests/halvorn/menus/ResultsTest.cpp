@@ -14,6 +14,7 @@
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/MainMenuController.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/results/TimedPopupPanel.h"
@@ -182,6 +183,19 @@ TEST_F(Results, OfATrialWaitBelowTheMenu) {
   float left = 0;
   for (; left < 5 && !MainMenuController::isReturning; left += 1 / 60.f) world.Step();
   EXPECT_NEAR(left, 2, 0.1f) << "seconds until he is back in the main menu";
+}
+
+TEST_F(Results, OfALostTrialLeadToTheMenuWithoutTheHud) {
+  const auto hud = world.Spawn("hud/hud")->GetComponentInChildren<HudManager>();
+  world.Spawn("menus/loader");
+  world.Create<PopupRequestQueue>();
+  world.Run(0.5f);
+  RunStatsScreen::Instance()->Open();
+  world.Run(0.5f);
+  RunStatsScreen::Instance()->Back();
+  world.Run(0.2f);
+  EXPECT_TRUE(SceneLoader::Instance()->isLoading);
+  EXPECT_EQ(hud->mainGroup->Alpha(), 0);
 }
 
 TEST_F(Results, OfALostRunNameWhateverEndedIt) {
