@@ -7,6 +7,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 
 namespace halvorn {
 
@@ -23,7 +24,8 @@ void IntroductionFilm::Update() {
   stage->SetActive(true);
   if (InputManager::IsAnyButtonHeld()) skipHint->SetAlpha(1);
   const float time = Time::unscaledDeltaTime;
-  held_ = InputManager::GetButton(InputActionId::Confirm) ? held_ + time : 0;
+  const bool goesOn = held_ > 0 && SaveManager::Options().interactHoldAfterUse;
+  held_ = goesOn || InputManager::GetButton(InputActionId::Confirm) ? held_ + time : 0;
   skipRing->SetFillAmount(held_ / skipTime);
   elapsed_ += Time::deltaTime;  // it waits for whoever looks away
   const bool isSkipped = held_ >= skipTime;
