@@ -104,6 +104,19 @@ int PlayerCharacter::AcquireItem(Ref<ContentDefinition> item) {
   return -1;
 }
 
+/// Between levels his hands are empty, and what he will hold again has its place.
+static bool IsKeptForAnother(const WeaponController& place, std::string_view item) {
+  const RunRecord* run = SaveManager::CurrentRun();
+  if (!run || !run->loadoutSaved || PlayerCharacter::Instance()->runMode) return false;
+  const std::string aside = Text(static_cast<int>(WeaponSlotKind::Unassigned));
+  return std::ranges::any_of(run->loadout, [&](const ContentIdEntry& entry) {
+    if (entry.contentId.empty() || entry.detail == aside) return false;
+    const bool isItem = entry.contentId == item;
+    const bool isHere = entry.detail == Text(static_cast<int>(place.kind));
+    return isItem != isHere;
+  });
+}
+
 /// Into a place that nothing is in, or only what is used up.
 int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
   if (const Ref<StatModifierDefinition> gadget =
@@ -116,7 +129,7 @@ int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
   const Ref<WeaponItem> weapon = dynamic_cast<WeaponItem*>(item.Get());
   for (int i = 0; weapon && i < static_cast<int>(equipSlots.size()); ++i) {
     const auto& slot = equipSlots[i];
-    if (!slot) continue;
+    if (!slot || IsKeptForAnother(*slot, item->Id())) continue;
     const bool isSpent = slot->heldItem && slot->heldItem->IsConsumable() && slot->ammo <= 0;
     if (!slot->IsHoldingNothing() && !isSpent) continue;
     slot->EquipPrimary(weapon, amount);

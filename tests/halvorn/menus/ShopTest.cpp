@@ -485,6 +485,19 @@ TEST_F(ShopDeathTest, ShowsEachKindOfCarriedGadgetOnceAndSaysHowMany) {
   EXPECT_EQ(shown, "hen× 3; owl× 3; beetle; woodpecker; kestrel; magpie; ");
 }
 
+TEST_F(ShopDeathTest, PutsWhatIsBoughtBetweenLevelsWhereItStays) {
+  ShopVisit base;
+  auto& run = SaveManager::Run();
+  run.loadoutSaved = true;
+  run.items = {{"finch", 0}, {"flock", 0}};
+  run.loadout = {{"finch", "5"}, {"flock", "6"}};  // the right and the left hand
+  base.Player().AcquireItem(base.Item("jay"));
+  EXPECT_EQ(base.Player().GetEquipSlot(2)->heldItem, base.Item("jay"));
+  LevelManager::Instance()->gameplayActive = true;
+  base.Player().SetupForMode(true);
+  EXPECT_THAT(base.Held(), testing::ElementsAre("finch", "flock", "jay", "EmptyHand"));
+}
+
 TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
   ShopVisit base;
   base.BeginLevel();
