@@ -68,7 +68,9 @@ void PlayerCharacter::UpdateCurrentArea() {
   if (outOfPlay || cameraDetached) return;
   currentArea = RoomArea::FindContaining(transform);
   const auto room = GetCurrentRoom();
-  if (room && currentArea != before) room->MarkEntered();
+  if (!room) return;
+  room->RefreshBodies();  // some have flown in since it woke
+  if (currentArea != before) room->MarkEntered();
 }
 
 /// Only rooms of a level know who is in them. In scenes without one, everybody is.

@@ -81,15 +81,16 @@ void ScreenTargetSelector::GatherTargets() {
 
 void ScreenTargetSelector::AddScreenTarget(Ref<Transform> place, const Bounds& bounds) {
   if (!ScreenLayoutUtility::IsInFrontOfCamera(bounds.center)) return;
-  if (!HasLineOfSight(*place)) return;
+  if (!HasLineOfSight(*place, bounds.center)) return;
   const Rect rect = ScreenLayoutUtility::WorldBoundsToScreenRect(bounds);
   if (rect.width <= ScreenSize().x && rect.height <= ScreenSize().y)
     candidates_.push_back({rect, place});
 }
 
-bool ScreenTargetSelector::HasLineOfSight(const Transform& place) const {
-  const RaycastHit hit = Physics::Linecast(transform->Position(), place.Position(), sightMask);
-  return !hit || hit.transform->Root() == place.Root();
+/// To its middle: many a machine has its own place between its feet, where the floor hides it.
+bool ScreenTargetSelector::HasLineOfSight(const Transform& target, Vector3 middle) const {
+  const RaycastHit hit = Physics::Linecast(transform->Position(), middle, sightMask);
+  return !hit || hit.transform->Root() == target.Root();
 }
 
 // ---- Bending the view --------------------------------------------------------------------------

@@ -55,7 +55,7 @@ class ScreenTargetSelector : public Behaviour {
  private:
   void GatherTargets();
   void AddScreenTarget(Ref<Transform> place, const Bounds& bounds);
-  bool HasLineOfSight(const Transform& place) const;
+  bool HasLineOfSight(const Transform& target, Vector3 middle) const;
   Vector2 CenterOnTarget(Vector2 input) const;
   Vector2 Accelerate(Vector2 input);
 

@@ -11,8 +11,11 @@ class AimAssist : public Arena {};
 TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
   ASSERT_TRUE(help);
-  const auto machine = Box({0.5f, 1.6f, 12}, {2, 2, 2})->gameObject;
+  const auto machine = world.Create("Machine", {0.5f, -0.05f, 12});  // the floor hides its feet
   machine->layer = Layer::Actor;
+  const auto trunk = machine->AddComponent<BoxCollider>();
+  trunk->SetCenter({0, 1.65f, 0});
+  trunk->SetSize({2, 2, 2});
   const auto body = machine->AddComponent<StunnableBody>();
   body->kind = BodyKind::Machine;
   const auto area = world.Create<RoomArea>();

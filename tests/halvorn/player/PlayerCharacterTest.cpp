@@ -186,6 +186,17 @@ TEST_F(Character, IsTakenOutOfPlayWhenHeFallsOutOfTheLevel) {
   EXPECT_LT(Position().y, height - 1);
 }
 
+TEST_F(Character, KnowsWhoFliesInAndOutOfHisRoom) {
+  world.Create<Room>()->moduleVolume.size = ModuleSize::Medium;
+  world.Create<StunnableBody>({0, 5, -5});  // stays
+  const auto machine = world.Create<StunnableBody>();
+  for (const float distance : {100, 10, 100}) {
+    machine->transform->SetPosition({0, 5, distance});
+    world.Step();
+    EXPECT_EQ(player->BodiesAround().size(), distance < 16 ? 2u : 1u) << distance;
+  }
+}
+
 /// The lift between levels takes him along.
 TEST_F(Character, SeesNoJerksWhileSomethingCarriesHim) {
   auto lift = world.Create("Lift");
