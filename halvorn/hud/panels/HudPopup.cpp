@@ -153,10 +153,11 @@ void HudPopup::ShowEnd() {
   if (first.target) ShowHealth();
 }
 
-/// Once the bars have filled.
+/// Once the bars have filled, and not between one life and the next.
 void HudPopup::ShowHealth() {
-  const bool isShown = !item_ && elapsed_ > fadeDuration + fillDuration;
-  const float left = isShown ? first.target->CurrentHealth() : 0;
+  const float left = item_ ? 0 : first.target->CurrentHealth();
+  const bool isShown = !item_ && elapsed_ > fadeDuration + fillDuration &&
+                       (left > 0 || !first.target->HasAnotherLife());
   const int least = left > 0;  // whoever fights on has something left
   const int health = isShown ? std::max(static_cast<int>(left), least) : -1;
   const int before = std::exchange(shownHealth_, health);

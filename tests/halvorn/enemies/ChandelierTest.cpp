@@ -2,12 +2,15 @@
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
 #include "halvorn/enemies/great/crown/SteeringArena.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -147,6 +150,18 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(RunUntil([&] { return shots() == 1; }, 1));
   crown->coreBody->Kill();
   EXPECT_TRUE(crown->IsDead());
+}
+
+TEST_F(Chandelier, HasNoNumberBetweenItsLives) {
+  const auto hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
+  const std::string& number = hud->popup->healthText->text;
+  WakeUp();
+  EXPECT_TRUE(RunUntil([&] { return number == "270 / 270"; }, 2)) << number;
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  world.Step();
+  EXPECT_EQ(number, "");
+  EXPECT_TRUE(RunUntil([&] { return !number.empty(); }, 9));
+  EXPECT_EQ(number, "320 / 320");
 }
 
 /// Below its burning paint one sees the dark pieces that it then bursts into, where they are.
