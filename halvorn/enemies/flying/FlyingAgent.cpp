@@ -304,12 +304,21 @@ void FlyingAgent::Fight() {
   else if (lastInside_)  // it doesn't follow him out of the level
     want = (*lastInside_ - position).Normalized();
 
+  if (isCharging && chargeLocksDirection && !hasCrashed_) FlyStraight();
   const float most = isCharging                  ? chargeSpeedCap
                      : Time::time < strafeUntil_ ? strafeSpeedCap
                                                  : maxSpeed;
   if (Vector3::Dot(velocity, want.Normalized()) >= most) return;
   const float force = isCharging && chargeAcceleration > 0 ? chargeAcceleration : acceleration;
   body_->AddForce(want * (force * TimeScaleUtility::StepShare()), ForceMode::VelocityChange);
+}
+
+/// Where its nose points, and not on to where it went aside before: one dodges what one sees.
+void FlyingAgent::FlyStraight() {
+  constexpr float kGrip = 8;  // per second
+  const Vector3 velocity = body_->Velocity();
+  const Vector3 aside = velocity - chargeDirection_ * Vector3::Dot(velocity, chargeDirection_);
+  body_->SetVelocity(velocity - aside * Mathf::Clamp01(kGrip * Time::fixedDeltaTime));
 }
 
 static void KeepHeight(Vector3& want, float height, float least, float most) {

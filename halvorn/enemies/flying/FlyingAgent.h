@@ -120,6 +120,7 @@ class FlyingAgent : public StunPart {
   Vector3 Charge(Vector3 ahead);
   Vector3 WayToMeet(Vector3 way) const;
   void BeginCharge(Vector3 ahead);
+  void FlyStraight();
   void Strafe(Quaternion facing, Vector3& want);
 
   FlyingMode mode_{}, previousMode_{};

@@ -146,6 +146,20 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   EXPECT_FALSE(IsHurt());
 }
 
+/// However fast it went aside before.
+TEST_F(Machines, ADartMeetsWhoStandsStill) {
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
+  int charges = 0, hits = 0;
+  for (; charges < 12; ++charges) {
+    Until([&] { return dart->IsCharging(); });
+    Until([&] { return IsHurt() || !dart->IsCharging(); });
+    hits += IsHurt();
+    Heal();
+    Until([&] { return !dart->IsCharging(); });
+  }
+  EXPECT_EQ(hits, charges);
+}
+
 /// Also when it has to come nearer first, or has lost sight of him.
 TEST_F(Machines, ADartShinesBeforeEachCharge) {
   Box({0, 4, 6}, {4, 8, 1});
