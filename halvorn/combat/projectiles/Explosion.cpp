@@ -194,7 +194,9 @@ void Explosion::Hurt(HealthComponent& health, float strength) const {
       RunModifierDispatcher::ForwardDamageAbsorbed(strength * damage);
     return;
   }
-  const float factor = cause_ && instigator_ ? instigator_->damageFactor : 1;
+  // Of his gadgets, too, which no weapon causes.
+  const bool isStronger = instigator_ && (cause_ || instigator_->isPlayerBody);
+  const float factor = isStronger ? instigator_->damageFactor : 1;
   float amount = strength * damage * (isOwn ? kOwn * strength : factor);
   if (isOwn && instigator_->isPlayerBody) amount = Mathf::Min(amount, kMost);
   health.ApplyDamage({.amount = amount,
