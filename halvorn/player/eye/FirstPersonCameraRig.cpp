@@ -65,6 +65,7 @@ void FirstPersonCameraRig::Awake() {
     spring->applyEnabled = false;
     spring->RefreshTarget();
   }
+  positionAddSpring_->keepsPace = true;  // each blast would throw him by half a metre
   SnapSprings();
 
   const Vector3 facing = transform->EulerAngles();

@@ -92,7 +92,8 @@ void TransformSpring::FixedUpdate() {
 
 void TransformSpring::StepSpring() {
   if (state == restState) return;
-  const Vector3 pull = Vector3::Scale(stiffness, restState - state);
+  const float pace = keepsPace && Time::timeScale > 0 ? Time::timeScale : 1;
+  const Vector3 pull = Vector3::Scale(stiffness, restState - state) / pace;
   velocity = Vector3::Scale(damping, velocity + pull);
   LimitVelocity();
   // What holds it against its pull, even if that changes slowly, leaves it no rest.

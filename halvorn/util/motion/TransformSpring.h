@@ -33,6 +33,7 @@ class TransformSpring {
   Vector3 maxState{10000, 10000, 10000};
   float maxVelocity = 10000;
   float minVelocity = 1e-7f;  ///< slower than this it comes to rest
+  bool keepsPace = false;     ///< comes back as quickly in slow motion, or kicks throw it further
 
   Vector3 state;
   Vector3 velocity;

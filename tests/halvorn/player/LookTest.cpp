@@ -75,6 +75,8 @@ TEST_F(Look, IsShakenNoMoreByTwoBlowsThanByOne) {
   const float once = dip(1);
   EXPECT_NEAR(once, 0.18f, 0.1f);
   EXPECT_NEAR(dip(3), once, 0.01f);
+  PauseController::Instance()->SetNormalTimeScale(0.2f);
+  EXPECT_NEAR(dip(1), once, 0.01f) << "nor more in slow motion";
 }
 
 TEST_F(Look, IsTurnedToSomethingUnlessHeLooksElsewhere) {
