@@ -11,7 +11,7 @@
 
 namespace engine {
 
-DESCRIBE(SmoothMotion, FIELDS(turnsOnly))
+DESCRIBE(SmoothMotion, FIELDS(turnsOnly, onCarrier))
 
 namespace {
 
@@ -56,6 +56,7 @@ void SmoothMotion::OnDisable() { std::erase(all, this); }
 void SmoothMotion::Remember() {
   position_ = transform->Position();
   rotation_ = transform->Rotation();
+  localPosition_ = transform->LocalPosition();
   localRotation_ = transform->LocalRotation();
 }
 
@@ -64,7 +65,7 @@ Matrix4x4 SmoothMotion::Back() const {
   const Quaternion rotation = transform->Rotation();
   const bool stands = position == position_ && rotation == rotation_;
   if (isNew_ || stands || !enabled()) return Matrix4x4::Identity;
-  if (turnsOnly) return BackOnCarrier();
+  if (turnsOnly || onCarrier) return BackOnCarrier();
   const Matrix4x4 seen =
       Matrix4x4::TRS(Vector3::Lerp(position_, position, Time::stepProgress),
                      Quaternion::Slerp(rotation_, rotation, Time::stepProgress), Vector3::One);
@@ -79,9 +80,13 @@ Matrix4x4 SmoothMotion::BackOnCarrier() const {
   const Quaternion turn =
       Quaternion::Slerp(localRotation_, now, Time::stepProgress) * Quaternion::Inverse(now);
   const Quaternion on = parent ? parent->Rotation() : Quaternion::Identity;
+  Vector3 shift;
+  if (onCarrier) shift = (localPosition_ - transform->LocalPosition()) * (1 - Time::stepProgress);
+  if (parent) shift = parent->TransformVector(shift);
   const Vector3 middle = transform->Position();
-  const Matrix4x4 back = Matrix4x4::TRS(middle, on * turn * Quaternion::Inverse(on), Vector3::One) *
-                         Matrix4x4::TRS(-middle, Quaternion::Identity, Vector3::One);
+  const Matrix4x4 back =
+      Matrix4x4::TRS(middle + shift, on * turn * Quaternion::Inverse(on), Vector3::One) *
+      Matrix4x4::TRS(-middle, Quaternion::Identity, Vector3::One);
   return mover ? mover->Back() * back : back;
 }
 

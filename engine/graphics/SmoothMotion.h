@@ -11,6 +11,7 @@ namespace engine {
 class SmoothMotion : public Behaviour {
  public:
   bool turnsOnly = false;  ///< what carries it moves in frames, and it turns in steps on that
+  bool onCarrier = false;  ///< the same, and it moves in steps there, too
 
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
@@ -34,7 +35,7 @@ class SmoothMotion : public Behaviour {
   void Remember();
   Matrix4x4 BackOnCarrier() const;
 
-  Vector3 position_;  ///< before the last step
+  Vector3 position_, localPosition_;  ///< before the last step
   Quaternion rotation_, localRotation_;
   bool isNew_ = true;  ///< or back from a pool, and may be put elsewhere before it is first seen
   bool isCarried_ = false;  ///< by another

@@ -49,8 +49,12 @@ struct Duel : Arena {
   }
 };
 
-struct Kettle : Duel<AnimatedSteeringEnemy> {
-  Kettle() : Duel("great/kettle/hall", "great/kettle/kettle") {
+struct SleepingKettle : Duel<AnimatedSteeringEnemy> {
+  SleepingKettle() : Duel("great/kettle/hall", "great/kettle/kettle") {}
+};
+
+struct Kettle : SleepingKettle {
+  Kettle() {
     machine->Announce();
     Fight(3);
   }
@@ -96,6 +100,26 @@ TEST_F(Kettle, IsSeenToSpinEvenly) {
   }
   EXPECT_GT(least, 0.8f);  // degrees
   EXPECT_LT(most, 1.5f * least);
+}
+
+/// Its neck moves in frames, and its head in steps on that.
+TEST_F(SleepingKettle, IsSeenToRaiseAndTurnItsHeadEvenly) {
+  const auto look = [&] {  // some metres before its face
+    return machine->head->colourRenderer->DrawnMatrix().MultiplyPoint3x4({0, 0, 4});
+  };
+  machine->Announce();
+  const Vector3 start = look();
+  Vector3 place = start, step;
+  float jerk = 0;  // metres from where it would be, had it gone straight on
+  for (int frame = 0; frame < 120; ++frame) {
+    world.Step(1 / 60.f);
+    const Vector3 next = look() - place;
+    jerk = std::max(jerk, Vector3::Distance(next, step));
+    step = next;
+    place += next;
+  }
+  EXPECT_GT(Vector3::Distance(start, place), 4);
+  EXPECT_LT(jerk, 0.15f);
 }
 
 /// High above him it can't look down any further.
