@@ -33,6 +33,8 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
  public:
   // What the player has set.
   static IndicatorMode Mode();
+  static bool HasMarks() { return Mode() != IndicatorMode::Off; }
+  static bool HasBoxes() { return Mode() == IndicatorMode::Edge; }
   static float ScaleFactor();
   static float LineHalfWidth();    ///< pixels of a picture 720 high
   static bool HasColouredBoxes();  ///< of what lives; else all are muted

@@ -3,6 +3,7 @@
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/MenuPage.h"
@@ -26,6 +27,10 @@ void OptionBase::Start() {
 }
 
 void OptionBase::Update() {
+  if (const auto row = GetComponent<CanvasGroup>()) {
+    row->interactable = Counts();
+    row->SetAlpha(row->interactable ? 1 : 0.4f);
+  }
   const Ref<MenuPage> page = MenuPage::CurrentPage();
   if (!page || !element_ || page->selected != element_) return;
   using enum InputActionId;

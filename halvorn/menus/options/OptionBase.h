@@ -31,6 +31,8 @@ class OptionBase : public Behaviour {
   void Start() override;
   void Update() override;
 
+  /// Whether it changes anything while the other settings are as they are; else it can't be chosen.
+  virtual bool Counts() const { return true; }
   /// Whether it changes further that way while the key stays down.
   virtual bool GoesOn(int /*direction*/) const { return false; }
   /// The name in the base language, the value as it is shown.

@@ -113,6 +113,7 @@ void AimAssistStrengthOption::Write(GameOptions& options, int value) const {
   options.optionValueA = value * kUsualAimAssist / 10;
 }
 std::string AimAssistStrengthOption::Describe(int value) const { return Percent(value * 10); }
+bool AimAssistStrengthOption::Counts() const { return SaveManager::Options().HasAimAssist(); }
 
 int SensitivityOption::Read(const GameOptions& options) const {
   return Tenths(options.lookSensitivity);
@@ -167,10 +168,12 @@ std::string IndicatorModeOption::Describe(int value) const {
 std::string IndicatorScaleOption::Describe(int) const {
   return Percent(static_cast<int>(HudIndicatorSettings::ScaleFactor() * 100));
 }
+bool IndicatorScaleOption::Counts() const { return HudIndicatorSettings::HasMarks(); }
 
 std::string LineWidthOption::Describe(int value) const {
   constexpr std::string_view kWidths[] = {"fine", "normal", "thick", "very thick"};
   return Localizer::Translate(kWidths[value]);
 }
+bool LineWidthOption::Counts() const { return HudIndicatorSettings::HasBoxes(); }
 
 }  // namespace halvorn

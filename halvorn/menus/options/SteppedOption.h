@@ -65,6 +65,7 @@ class AimAssistStrengthOption : public SteppedOption {
 
  protected:
   Scale GetScale() const override { return {"Strength of the aim assist", 2, 20}; }  // tenths
+  bool Counts() const override;
   int Read(const GameOptions& options) const override;
   void Write(GameOptions& options, int value) const override;
   std::string Describe(int value) const override;
@@ -141,6 +142,7 @@ class IndicatorScaleOption : public SteppedOption {
   Scale GetScale() const override {
     return {"Size of marks", 0, 4, 1, false, &GameOptions::optionValueD};
   }
+  bool Counts() const override;
   std::string Describe(int value) const override;
   TYPE(IndicatorScaleOption, SteppedOption)
 };
@@ -150,6 +152,7 @@ class LineWidthOption : public SteppedOption {
   Scale GetScale() const override {
     return {"Lines of marks", 0, 3, 1, false, &GameOptions::markerOverride};
   }
+  bool Counts() const override;
   std::string Describe(int value) const override;
   TYPE(LineWidthOption, SteppedOption)
 };

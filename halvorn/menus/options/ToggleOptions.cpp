@@ -3,6 +3,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Selectable.h"
+#include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -63,5 +64,9 @@ void ToggleOption::Refresh() {
   Show(Key(), Localizer::Translate(value ? "on" : "off"));
   if (switch_) switch_->SetIsOn(value);
 }
+
+bool DeviceIndicatorToggle::Counts() const { return HudIndicatorSettings::HasMarks(); }
+bool CategoryIndicatorToggle::Counts() const { return HudIndicatorSettings::HasMarks(); }
+bool LivingBoxColourToggle::Counts() const { return HudIndicatorSettings::HasBoxes(); }
 
 }  // namespace halvorn

@@ -95,6 +95,7 @@ class InvertLookToggle : public ToggleOption {
 class DeviceIndicatorToggle : public ToggleOption {
  protected:
   std::string_view Key() const override { return "Mark finds"; }
+  bool Counts() const override;
   bool& Flag(GameOptions& it) const override { return it.optionToggleD; }
   TYPE(DeviceIndicatorToggle, ToggleOption)
 };
@@ -102,6 +103,7 @@ class DeviceIndicatorToggle : public ToggleOption {
 class CategoryIndicatorToggle : public ToggleOption {
  protected:
   std::string_view Key() const override { return "Mark machines"; }
+  bool Counts() const override;
   bool& Flag(GameOptions& it) const override { return it.optionToggleE; }
   TYPE(CategoryIndicatorToggle, ToggleOption)
 };
@@ -109,6 +111,7 @@ class CategoryIndicatorToggle : public ToggleOption {
 class LivingBoxColourToggle : public ToggleOption {
  protected:
   std::string_view Key() const override { return "Coloured frames"; }
+  bool Counts() const override;
   bool& Flag(GameOptions& it) const override { return it.optionToggleF; }
   TYPE(LivingBoxColourToggle, ToggleOption)
 };

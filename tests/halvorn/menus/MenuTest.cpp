@@ -195,16 +195,19 @@ TEST_F(Menu, EverySettingIsKept) {
     for (const auto& page : Object::FindObjectsOfType<OptionsPage>(true)) {
       page->Open();
       world.Run(0.5f);
-      for (const auto& option : page->GetComponentsInChildren<OptionBase>()) {
+      // From below, as the first ones may leave others without a meaning.
+      auto options = page->GetComponentsInChildren<OptionBase>();
+      std::ranges::reverse(options);
+      for (const auto& option : options) {
         const std::string before = option->valueLabel->text;
-        EXPECT_EQ(page->selected->gameObject, option->gameObject);
+        const auto element = option->GetComponent<SelectableElement>();
+        for (int i = 0; changes && i < 12 && page->selected != element; ++i) Press(KeyCode::W);
         if (changes) Press(KeyCode::D);
         const bool isSingle(option->GetComponent<ResolutionOption>());  // here is only one
         EXPECT_EQ(option->valueLabel->text != before, changes && !isSingle) << option->label->text;
         texts.push_back(option->valueLabel->text);
-        Press(KeyCode::S);
       }
-      if (changes && page->Name() == "Picture") Press(KeyCode::Return);  // applies them
+      if (changes && page->Name() == "Picture") Choose("Apply");
       Press(KeyCode::Escape);
     }
     return texts;
@@ -226,6 +229,24 @@ TEST_F(Menu, EverySettingIsKept) {
   Frame::Quit();  // in the middle of the settings
   Restart();
   EXPECT_EQ(SaveManager::Options().volume3, 10);
+}
+
+TEST_F(Menu, OffersNoSettingThatWouldChangeNothing) {
+  Choose("Settings");
+  Choose("Marks");
+  const auto others = [&] {
+    std::vector<std::string> rows;
+    for (Press(KeyCode::S); Selected() != "IndicatorModeOption" && rows.size() < 9;
+         Press(KeyCode::S))
+      rows.push_back(Selected());
+    return rows;
+  };
+  EXPECT_EQ(others().size(), 6U);
+  Press(KeyCode::D);  // a compass draws no frames
+  EXPECT_THAT(others(), ElementsAre("IndicatorScaleOption", "CategoryIndicatorToggle",
+                                    "DeviceIndicatorToggle", "Back"));
+  Press(KeyCode::D);  // off
+  EXPECT_THAT(others(), ElementsAre("Back"));
 }
 
 TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
