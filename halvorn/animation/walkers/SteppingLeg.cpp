@@ -223,6 +223,10 @@ void SteppingLeg::Place(Vector3 wanted, float dt) {
                                   kStretch * legLength * dt);
   };
   Vector3 next = turned(from, way);
+  if (next.y < std::min(from.y, way.y)) {  // straight on, or it would dip into the ground
+    next = Vector3::MoveTowards(from, way, Vector3::Distance(from, next));
+    next = VectorOps::ClampDistance(next, Vector3::Zero, kNearest * legLength, legLength);
+  }
   const float ground = stepTarget.y - hipPosition.y;
   const bool lies = ground > -kNearest * legLength;  // and has no room for it below the hip
   if (lies && next.y < std::min(from.y, ground)) {

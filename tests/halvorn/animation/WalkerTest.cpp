@@ -91,6 +91,21 @@ TEST_F(WalkerTest, SetsItsFeetFirmlyOnSlopesAndStairs) {
   }
 }
 
+/// At a run they swung through the floor, half a metre deep.
+TEST_F(WalkerTest, SwingsItsFeetAboveTheGround) {
+  AddWalker(0, "enemies/runner/runner");
+  world.Run(1);
+  float lowest = 0;
+  for (int frame = 0; frame < 180; ++frame) {
+    body->SetVelocity({0, body->Velocity().y, 8.5f});
+    world.Step();
+    for (const SteppingLeg* leg : walker->walker.legs)
+      lowest = std::min(lowest, leg->footPosition.y);
+  }
+  EXPECT_GT(lowest, -0.05f);
+  EXPECT_GT(object->transform->Position().z, 20);
+}
+
 TEST_F(WalkerTest, NeverCrossesItsFeet) {
   AddWalker();
   for (const float speed : {2.f, 5.f}) {
