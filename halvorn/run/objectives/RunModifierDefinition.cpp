@@ -84,7 +84,10 @@ std::string TimeLimitDefinition::Progress(const RunModifier& /*goal*/) const {
 }
 
 void TimeLimitDefinition::OnTimePassed(RunModifier& goal) const {
-  if (TimeLeft() <= 0) goal.Fail();
+  if (TimeLeft() <= 0)
+    goal.Fail();
+  else if (LiveActorRegistry::LastHasFallen())  // however long its wreck lies there
+    goal.Complete();
 }
 
 bool TimeLimitDefinition::Judge(const RunModifier& /*goal*/) const { return TimeLeft() > 0; }

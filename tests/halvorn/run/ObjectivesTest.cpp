@@ -4,6 +4,7 @@
 #include <set>
 
 #include "engine/base/Time.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Messenger.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -12,6 +13,7 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -31,6 +33,12 @@
 
 namespace halvorn {
 namespace {
+
+struct Wreck : LiveActorRegistry {
+  bool IsDead() const override { return true; }
+  TYPE(Wreck, LiveActorRegistry)
+};
+DESCRIBE(Wreck)
 
 /// A level with a sun, two bells and whatever else it takes, where the player does something.
 struct Objective : Arena {
@@ -92,6 +100,10 @@ struct Objective : Arena {
   // What he does.
   void Nothing() {}
   void Dawdle() { world.Run(61); }
+  void WatchTheLastOneFall() {
+    LiveActorRegistry::Register(world.Create<Wreck>());
+    Dawdle();
+  }
   void ShootBell() { Shoot(items[0]); }
   void ShootBells() { Shoot(items[0]), Shoot(items[1]); }
   void ShootBellsSlowly() { Shoot(items[0]), world.Run(61), Shoot(items[1]); }
@@ -212,6 +224,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
   static const std::vector<Case> cases = {
       {"in-time", PLAY(Nothing), true},
       {"in-time", PLAY(Dawdle), false},
+      {"in-time", PLAY(WatchTheLastOneFall), true},
       {"unhurt", PLAY(Nothing), true},
       {"unhurt", PLAY(StandInFire), false},
       {"turned-away", PLAY(StandInCrossfire), true},
