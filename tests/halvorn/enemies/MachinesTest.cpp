@@ -526,6 +526,26 @@ TEST_F(Machines, RunnersAndHatchlingsMoveWithoutALeap) {
   EXPECT_LT(worst, 0.35f) << which;  // as far as a foot swings in a frame
 }
 
+/// Its body moves in frames, and its feeler in steps on that.
+TEST_F(Machines, ARunnersFeelerSwingsEvenly) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0, 16});
+  const auto all = runner->GetComponentsInChildren<MeshRenderer>();
+  const auto bud =
+      std::ranges::find(all, "Bud", [](const auto& it) { return it->gameObject->Name(); });
+  ASSERT_NE(bud, all.end());
+  Vector3 place, step;
+  float jerk = 0;  // metres from where it would be, had it gone straight on
+  for (int frame = 0; frame < 240; ++frame) {
+    Heal();
+    world.Step();
+    const Vector3 next = (*bud)->DrawnMatrix().Position() - place;
+    if (frame > 180) jerk = std::max(jerk, Vector3::Distance(next, step));
+    step = next;
+    place += next;
+  }
+  EXPECT_LT(jerk, 0.035f);
+}
+
 TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
   const auto nest = Meet<NestSpawner>("enemies/nest/nest", {0, 0, 30});
   const auto body = nest->GetComponent<DamageableBody>();
