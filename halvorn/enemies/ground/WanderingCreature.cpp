@@ -130,7 +130,7 @@ void WanderingCreature::Chase() {
     return Advance(GoAlongEdge(transform->Forward() * (backsOff_ ? -1 : 1)));
   }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
-  if (KeepsAway(distance)) return;
+  if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
   if (isNear && !CanLand(eye->Position(), way) && Circle(way)) return;
   Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
@@ -153,6 +153,43 @@ bool WanderingCreature::KeepsAway(float distance) {
   }
   Advance(on);
   return true;
+}
+
+/// Onto what stands between it and whoever is up there. False when it can't, or needn't.
+bool WanderingCreature::Climbs(Vector3 way) {
+  constexpr float kRunUp = 2;  // metres
+  const Ledge ledge = FindLedge(way);
+  if (ledge.height == 0) return false;
+  const bool isThere = ledge.distance < kRunUp;
+  Change(isThere ? -4 * deceleration : acceleration, chaseSpeed);
+  Advance(isThere ? transform->Forward() : GoAlongEdge(transform->Forward()));
+  if (isThere && speed_ <= kStill && Time::time >= *nextTurnAt_ &&
+      Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) <= kLooksRight)
+    Crouch(way);
+  return true;
+}
+
+/// The edge that it can leap onto on its way up to its target; stairs it walks.
+WanderingCreature::Ledge WanderingCreature::FindLedge(Vector3 way) const {
+  constexpr float kLowest = 1.1f, kHighest = 4.5f, kAbove = 1, kOnto = 0.2f,
+                  kWall = 0.6f;  // metres
+  if (way.y < kLowest) return {};
+  const Vector3 feet = transform->Position(), ahead = SpatialMath::Flatten(way).Normalized();
+  const float reach = std::min(pounceRange, SpatialMath::Flatten(way).Magnitude());
+  const auto wall =
+      Physics::Raycast(feet + Vector3::Up * (kLowest / 2), ahead, reach, kSolidLayers);
+  if (!wall || wall.normal.y > kWall || !IsClear(Vector3::Up, kHighest)) return {};
+  const Vector3 above = feet + Vector3::Up * (kHighest + kAbove);
+  const float far = wall.distance + kOnto;
+  if (Physics::Raycast(above, ahead, far + kAbove, kSolidLayers)) return {};
+  const auto heightAt = [&](float distance) {
+    const auto top =
+        Physics::Raycast(above + ahead * distance, Vector3::Down, kHighest + kAbove, kFirmLayers);
+    return top && top.normal.y > kWall ? top.point.y - feet.y : 0;
+  };
+  const float height = heightAt(far);
+  const bool leadsUp = height > kLowest && height < std::min(kHighest, way.y + kLowest);
+  return leadsUp && heightAt(far + kAbove) > kLowest ? Ledge{height, wall.distance} : Ledge{};
 }
 
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
@@ -226,6 +263,9 @@ void WanderingCreature::Leap() {
   leapAt_ = 0;
   SetAirborne(true);
   hasBounced_ = backsOff_ = false;
+  const float ledge = FindLedge(TargetWay()).height;
+  climbs_ = ledge > 0;
+  edge_ = transform->Position().y + ledge;
   leapDirection_ = SpatialMath::Flatten(transform->Forward()).Normalized();
   const float push = LeapPush(), far = SpatialMath::Flatten(TargetWay()).Magnitude();
   const float inAir = -2 * push / (body_->Mass() * Physics::gravity->y);  // seconds
@@ -241,13 +281,14 @@ void WanderingCreature::Leap() {
 float WanderingCreature::LeapPush() const {
   constexpr float kHighest = 2.2f, kOver = 0.4f;  // metres
   const float usual = pounceForce * WeaponItem::kPushTime;
-  const float height = TargetWay().y;
-  if (height < kOver || height > kHighest) return usual;
+  const float height = climbs_ ? edge_ - transform->Position().y : TargetWay().y;
+  if (!climbs_ && (height < kOver || height > kHighest)) return usual;
   return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y * (height + kOver)));
 }
 
 void WanderingCreature::Fly() {
   constexpr float kFeet = 0.1f;  // metres
+  if (climbs_) return RiseToLedge();
   const bool hasMetSomething = SpatialMath::Flatten(body_->Velocity()).Magnitude() < speed_ / 3;
   if (hasMetSomething) {  // and falls off it, or lies on somebody
     if (std::exchange(hasBounced_, true)) return Land();
@@ -258,6 +299,14 @@ void WanderingCreature::Fly() {
   Advance(leapDirection_);
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
   if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kFirmLayers)) Land();
+}
+
+/// Straight up before it, and over its edge.
+void WanderingCreature::RiseToLedge() {
+  const bool isOver = transform->Position().y > edge_;
+  speed_ = isOver ? chaseSpeed / 2 : 0;
+  climbs_ = !isOver && body_->Velocity().y > 0;
+  Advance(leapDirection_);
 }
 
 void WanderingCreature::Land() {

@@ -60,6 +60,12 @@ class WanderingCreature : public StunPart {
   Vector3 TargetWay() const;
   void Chase();
   bool KeepsAway(float distance);
+  struct Ledge {
+    float height = 0, distance = 0;  ///< metres, from its feet; no height where there is none
+  };
+  bool Climbs(Vector3 way);
+  Ledge FindLedge(Vector3 way) const;
+  void RiseToLedge();
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool IsGroundBelowHim(Vector3 way) const;
   bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
@@ -121,6 +127,8 @@ class WanderingCreature : public StunPart {
   bool hasBounced_ = false;  ///< in this leap
   bool leapsShort_ = false;
   float leapSpeed_ = 0;
+  bool climbs_ = false;  ///< it rises to an edge
+  float edge_ = 0;       ///< how high that is, in the world
   Vector3 leapDirection_;
 
   TYPE(WanderingCreature, StunPart)

@@ -192,6 +192,16 @@ TEST_F(Machines, ARunnerIsThrownAsideAndComesBack) {
   EXPECT_LT(Until([&] { return IsHurt(); }), 10);
 }
 
+TEST_F(Machines, ARunnerLeapsUpTerracesToWhoeverStandsThere) {
+  Box({0, 2, 0}, {22, 4, 22});
+  Box({0, 4, 0}, {12, 8, 12});
+  player->motor->SetPosition({0, 8.1f, -4});
+  const auto runner = Meet("enemies/runner/runner", {0, 0, -20});
+  runner->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 15);
+  EXPECT_GT(runner->transform->Position().y, 7);
+}
+
 TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
