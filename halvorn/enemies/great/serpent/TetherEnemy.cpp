@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
@@ -89,6 +90,7 @@ void TetherEnemy::OnInitialised() {
   for (const auto& place : targets)
     if (const Ref<TetherTarget> arena = dynamic_cast<TetherTarget*>(place.Get()); arena && !target)
       target = arena;
+  if (!target) Log::Error("The serpent has no hall to fight in, and never comes out", this);
   EnemyBase::OnInitialised();
   velocityBlendNow_ = velocityBlend;
   rootSegment->SetFollowFractionForChain(chainFollowFraction);
