@@ -9,11 +9,10 @@
 #include "engine/ui/Gui.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/ScreenLayoutUtility.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -55,14 +54,15 @@ void ScreenTargetSelector::UpdateTarget() {
   if (target_.transform) direction_ = (target_.rect.Center() - middle).Normalized();
 }
 
+/// In other rooms, too: doors stand open, and shots fly both ways.
 void ScreenTargetSelector::GatherTargets() {
   candidates_.clear();
-  const auto player = PlayerCharacter::Instance();
-  if (!player || !*MainCameraHolder::MainCamera) return;
+  const auto level = LevelManager::Instance();
+  if (!level || !*MainCameraHolder::MainCamera) return;
   const Vector3 from = (rangeOrigin ? rangeOrigin : transform)->Position();
-  for (StunnableBody& body : Alive(player->BodiesAround())) {
+  for (StunnableBody& body : Alive(level->allBodies)) {
     const float distance = Vector3::Distance(body.transform->Position(), from);
-    if (body.kind == BodyKind::None || body.isPlayerBody ||
+    if (body.kind == BodyKind::None || body.isPlayerBody || body.isAsleep ||
         (searchRange != 0 && distance > searchRange) || !body.CanBeHit())
       continue;
     const auto parts = body.GetComponentsInChildren<DamageableBody>();

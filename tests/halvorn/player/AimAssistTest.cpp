@@ -18,10 +18,7 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   trunk->SetSize({2, 2, 2});
   const auto body = machine->AddComponent<StunnableBody>();
   body->kind = BodyKind::Machine;
-  const auto area = world.Create<RoomArea>();
-  area->bodies = {body};
   Aim({0, 1.6f, 12});
-  player->currentArea = area;
   help->UpdateTarget();
   ASSERT_EQ(help->Target(), machine->transform);
   EXPECT_GT(help->ModifyLookInput({}).x, 0) << "to its middle, on the right";
@@ -29,9 +26,11 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   EXPECT_GT(help->ModifyLookInput({-2, 0}).x, -2) << "and until it has left it";
   EXPECT_LT(help->ModifyLookInput({-0.1f, 0}).x, -0.04f) << "which the gentlest turn does, too";
 
-  player->currentArea = {};
+  const auto other = world.Create<RoomArea>();
+  other->bodies = {player->body};
+  player->currentArea = other;
   help->UpdateTarget();
-  EXPECT_EQ(help->Target(), machine->transform) << "no rooms are needed where no level is";
+  EXPECT_EQ(help->Target(), machine->transform) << "through an open door, too";
 
   const auto collider = machine->GetComponent<Collider>();
   collider->SetEnabled(false);
