@@ -115,13 +115,19 @@ Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
   return centeringEnabled && rests ? CenterOnTarget(input) : input;
 }
 
-/// Never against the hand: who turns away, however gently, aims at something beside the middle.
+/// Never against the hand: who turns away, however gently, aims at something beside the middle. And
+/// never past that, or the view would tremble on what looks small.
 Vector2 ScreenTargetSelector::CenterOnTarget(Vector2 input) const {
   const Vector2 off = target_.rect.Center() - ScreenSize() / 2;
+  const float view = (*MainCameraHolder::MainCamera)->fieldOfView;
+  const float eyeDistance = ScreenSize().y / 2 / std::tan(view / 2 * Mathf::kDeg2Rad);  // pixels
+  const float steps = std::max(2.f, TimeScaleUtility::HandDelta() * 60);
   const auto pull = [&](float way, float size, float hand) {
     if (size <= 0 || way * hand < 0) return 0.f;
-    return std::copysign(centeringCurve.Evaluate(std::fabs(way / size)), way) *
-           SaveManager::Options().AimAssist();
+    const float left = std::atan(std::fabs(way) / eyeDistance) * Mathf::kRad2Deg;
+    const float wish =
+        centeringCurve.Evaluate(std::fabs(way / size)) * SaveManager::Options().AimAssist();
+    return std::copysign(std::min(wish, left / steps), way);
   };
   return input + Vector2(pull(off.x, target_.rect.width, input.x),
                          pull(off.y, target_.rect.height, input.y));

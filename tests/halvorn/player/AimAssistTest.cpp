@@ -1,5 +1,7 @@
+#include "engine/input/InputKit.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "tests/halvorn/Arena.h"
 
@@ -41,6 +43,25 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   Box({0, 2, 8}, {4, 4, 0.1f});
   help->UpdateTarget();
   EXPECT_FALSE(help->Target()) << "nor behind a wall";
+}
+
+TEST_F(AimAssist, RestsOnWhatLooksSmall) {
+  world.Create<SaveManager>()->options.optionValueA = 100;
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "X")->id, 1);
+  const auto machine = world.Create("Machine", {0, 1.6f, 40});
+  machine->layer = Layer::Actor;
+  machine->AddComponent<BoxCollider>();
+  machine->AddComponent<StunnableBody>()->kind = BodyKind::Machine;
+  Aim({0.3f, 1.6f, 40});
+  const auto yaw = [&] { return player->cameraRig->transform->EulerAngles().y; };
+  float way = 0;
+  for (int i = 0; i < 60; ++i) {
+    const float before = yaw();
+    world.Step(1 / 30.f);
+    way += std::fabs(Mathf::DeltaAngle(before, yaw()));
+  }
+  EXPECT_NEAR(way, 0.43f, 0.05f) << "degrees to its middle, and no more";
 }
 
 TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
