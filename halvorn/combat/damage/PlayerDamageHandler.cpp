@@ -266,7 +266,6 @@ void PlayerDamageHandler::Die() {
   SilenceCaptions();
   if (const auto captions = FirstEncounterTracker::Instance())
     captions->ShowRandom(CaptionSettings::Instance()->deathList, true);
-  if (const auto hud = HudManager::Instance()) hud->HideHud(0.5f);
   ShowEndScreen();
 }
 
@@ -282,6 +281,7 @@ void PlayerDamageHandler::ShowEndScreen() {
   if (const RunRecord* run = SaveManager::CurrentRun())
     Log::Info(Text("The run is over: ", run->DescribeForLog()), this);
   if (const auto alert = LevelAlertManager::Instance()) alert->playerSafe = true;
+  if (const auto hud = HudManager::Instance()) hud->HideHud(0.5f);
   if (const auto music = AudioStateController::Instance()) music->PlayAlternateMusic();
   if (const auto screen = RunStatsScreen::Instance()) screen->ShowForDuration();
 }

@@ -53,7 +53,8 @@ bool LevelManager::CanAct() {
   const auto level = Instance();
   const auto player = PlayerCharacter::Instance();
   return level && !MainMenuController::isReturning && !*GameBootstrap::IsQuitting && player &&
-         !player->IsDead() && !level->IsLevelOver() && level->gameplayActive;
+         !player->IsDead() && !level->IsLevelOver() && !level->lossCounted_ &&
+         level->gameplayActive;
 }
 
 bool LevelManager::IsBuilt() const {

@@ -24,6 +24,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
@@ -411,9 +412,12 @@ TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
   FirstEncounterTracker::Instance()->Show(lesson, false, true);  // waits for what he won't do
   world.Run(5);
   Player().damageHandler->EndRunWithoutDeath();
+  EXPECT_FALSE(Player().damageHandler->ApplyDamage({.amount = 1})) << "or that would have ended it";
   BeatMachines();
   world.Run(0.1f);
   EXPECT_FALSE(LevelManager::Instance()->levelCleared);
+  world.Run(0.5f);
+  EXPECT_EQ(HudManager::Instance()->mainGroup->Alpha(), 0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   Until(
       "the lift brings him on", 20, [] { return IsRiding(); }, KeyCode::Return);
