@@ -309,6 +309,29 @@ TEST_F(Ball, DropsAndThenFliesWithOneEyeOpen) {
 }
 
 /// Whoever goes aside while it spins is safe, and a half disc stops it.
+/// They slide in frames, and the rest of it moves in steps.
+TEST_F(Ball, IsSeenToOpenItsEyesEvenly) {
+  machine->Announce();
+  Fight(6);
+  Ref<MeshRenderer> lid;  // the first one stays open
+  for (const auto& part : machine->GetComponentsInChildren<MeshRenderer>())
+    if (part->gameObject->Name() == "Lid") lid = part;
+  ASSERT_TRUE(lid);
+  Begin("Fan");
+  std::vector<Vector3> places;
+  for (int frame = 0; frame < 150; ++frame) {
+    player->damageHandler->ResetHealth();
+    world.Step(1 / 60.f);
+    places.push_back(lid->DrawnMatrix().Position());
+  }
+  const auto way = [&](std::size_t at) { return places[at] - places[at - 1]; };
+  float leap = 0;  // metres in a frame that neither the one before nor the next one shares
+  for (std::size_t at = 2; at + 1 < places.size(); ++at)
+    leap = std::max(leap, std::min(Vector3::Distance(way(at), way(at - 1)),
+                                   Vector3::Distance(way(at), way(at + 1))));
+  EXPECT_LT(leap, 0.05f);
+}
+
 TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
   machine->Announce();
   Fight(5);
