@@ -6,6 +6,7 @@
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
+#include "engine/base/Language.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/surfaces/Palette.h"
@@ -327,6 +328,21 @@ TEST_F(Menu, NoTextIsMissingOrCutOffOrTooSmall) {
     }
   }
   EXPECT_THAT(*Localizer::MissingTerms, IsEmpty());
+}
+
+TEST_F(Menu, NamesEachKeyAsAGermanKeyboardDoes) {
+  Localizer::SetLanguage("German");
+  int keys = 0;
+  for (int id = 0; id < 512; ++id) {
+    const std::string name = ToUpper(InputElement{id}.Name(ControllerKind::Keyboard));
+    if (name.size() < 2 || (name[0] == 'F' && std::isdigit(name[1]))) continue;
+    std::string translated;
+    EXPECT_TRUE(Localizer::TryTranslate(name, "Keys", translated) ||
+                Localizer::TryTranslate(name, Localizer::kDefaultCategory, translated))
+        << name;
+    ++keys;
+  }
+  EXPECT_GT(keys, 40);
 }
 
 TEST_F(Menu, AKeyDoesOneThing) {
