@@ -50,33 +50,37 @@ void ReadConstant(JsonReader& reader, const Json& from, const Kind& kind, WiredE
   }
 }
 
+void ReadCall(JsonReader& reader, const Json& from, WiredEvent::Call& call) {
+  const std::size_t size = from.items.size();
+  if (from.shape != Json::kList || size < 2 || size > 3)
+    throw JsonError(from, "A call looks like [\"#object\", \"Operation\"], perhaps with a value");
+  Ref<Object> named;
+  reader.Read(from.items[0], named);
+  reader.Read(from.items[1], call.operation);
+  if (!named) throw JsonError(from, "A call needs an object");
+  call.target = FindReceiver(*named, call.operation, size == 3);
+  if (!call.target)
+    throw JsonError(from, Text(from.items[0].Describe(), " has no operation \"", call.operation,
+                               size == 3 ? "\" that takes a value" : "\" that takes no value"));
+  if (size == 3)
+    ReadConstant(reader, from.items[2],
+                 *FindOperation(*call.target, call.operation, true)->parameters[0], call);
+}
+
 void ReadWired(JsonReader& reader, const Json& from, WiredEvent& event) {
-  event.calls.clear();
   if (from.shape != Json::kList)
     throw JsonError(from, "An event looks like [[\"#object\", \"Operation\"], ...]");
-  for (const Json& item : from.items) {
-    const std::size_t size = item.items.size();
-    if (item.shape != Json::kList || size < 2 || size > 3)
-      throw JsonError(item, "A call looks like [\"#object\", \"Operation\"], perhaps with a value");
-    WiredEvent::Call& call = event.calls.emplace_back();
-    Ref<Object> named;
-    reader.Read(item.items[0], named);
-    reader.Read(item.items[1], call.operation);
-    if (!named) throw JsonError(item, "A call needs an object");
-    call.target = FindReceiver(*named, call.operation, size == 3);
-    if (!call.target)
-      throw JsonError(item, Text(item.items[0].Describe(), " has no operation \"", call.operation,
-                                 size == 3 ? "\" that takes a value" : "\" that takes no value"));
-    if (size == 3)
-      ReadConstant(reader, item.items[2],
-                   *FindOperation(*call.target, call.operation, true)->parameters[0], call);
-  }
+  reader.Read(from, event.calls);
 }
 
 /// Wiring belongs to scenes and prefabs; it is never saved.
-Json WriteWired(const WiredEvent&) { return {}; }
+template <class T>
+Json WriteNothing(const T&) {
+  return {};
+}
 
-AT_START(SpellAs<WiredEvent, &ReadWired, &WriteWired>());
+AT_START(SpellAs<WiredEvent::Call, &ReadCall, &WriteNothing<WiredEvent::Call>>());
+AT_START(SpellAs<WiredEvent, &ReadWired, &WriteNothing<WiredEvent>>());
 
 void SetConstant(const Kind& kind, void* value, const WiredEvent::Call& call) {
   if (kind.shape == Kind::kReference)

@@ -238,7 +238,7 @@ TEST_F(Content, AMistakeCostsNoMoreThanWhatItIsIn) {
     "nme": "Tower",
     "components": { "TestBel": {}, "TestBell": { "ringTimme": 3, "ringTime": "long", "size": 7,
       "strokes": [{ "force": "hard", "from": "#post" }, 4, { "force": 5 }],
-      "onRung": [["#", "Rnig"]] } },
+      "onRung": [["#", "Rnig"], ["#", "SetHeight", 4]] } },
     "overrides": { "Nobody": {} },
     "children": [{ "prefab": "crate" }, 3, { "name": "Post", "id": "post", "scale": "big" }]
   })");
@@ -255,6 +255,7 @@ TEST_F(Content, AMistakeCostsNoMoreThanWhatItIsIn) {
   EXPECT_FLOAT_EQ(bell->strokes[1].force, 5);
   EXPECT_EQ(bell->transform->ChildCount(), 1);
   bell->Ring();
+  EXPECT_EQ(bell->height, 4);
   EXPECT_EQ(log.Lines().size(), 12u);
 
   EXPECT_FLOAT_EQ(Resources::Load<Metal>("bronze")->density, 3);
