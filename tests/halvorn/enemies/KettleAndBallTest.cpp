@@ -308,7 +308,6 @@ TEST_F(Ball, DropsAndThenFliesWithOneEyeOpen) {
   EXPECT_FALSE(machine->IsDead());
 }
 
-/// Whoever goes aside while it spins is safe, and a half disc stops it.
 /// They slide in frames, and the rest of it moves in steps.
 TEST_F(Ball, IsSeenToOpenItsEyesEvenly) {
   machine->Announce();
@@ -332,6 +331,7 @@ TEST_F(Ball, IsSeenToOpenItsEyesEvenly) {
   EXPECT_LT(leap, 0.05f);
 }
 
+/// Whoever goes aside while it spins is safe, and a half disc stops it.
 TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
   machine->Announce();
   Fight(5);
