@@ -61,18 +61,16 @@ TEST_F(HeldWeapon, TakesNoStepsOnABelt) {
   EXPECT_LT(highest - lowest, 0.004f);
 }
 
+/// No further and no longer in slow motion.
 TEST_F(HeldWeapon, JumpsBackWithAShotAndIsHomeSoon) {
-  const float back = home.z;
-  Fire(0.02f);
-  float least = back;
-  for (int frame = 0; frame < 8; ++frame) {
-    world.Step();
-    least = std::min(least, Place().z);
+  for (const float scale : {1.f, 0.2f}) {
+    SCOPED_TRACE(scale);
+    TimeScaleUtility::SetTimeScale(scale);
+    Fire(0.02f);
+    EXPECT_NEAR(SwingWithin(0.14f), 0.087f, 0.015f);
+    world.Run(0.25f);
+    EXPECT_LT(SwingWithin(0.5f), 0.01f);
   }
-  EXPECT_LT(least, back - 0.02f);
-  EXPECT_GT(least, back - 0.15f);
-  world.Run(0.25f);
-  EXPECT_LT(SwingWithin(0.5f), 0.01f);
 }
 
 /// As softly as the weapon says, though the arm swings with a profile of its own.

@@ -35,8 +35,10 @@ void FirstPersonWeaponBase::Awake() {
 
 void FirstPersonWeaponBase::Start() {
   MakeSprings();
-  for (auto* spring : {&recoilPositionSpring_, &recoilRotationSpring_})
+  for (auto* spring : {&recoilPositionSpring_, &recoilRotationSpring_}) {
     (*spring)->minVelocity = 1e-5f;
+    (*spring)->keepsPace = true;  // or each shot would throw it up in slow motion
+  }
   ReloadParameters();
   SnapSprings();
 }
