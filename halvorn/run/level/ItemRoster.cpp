@@ -22,15 +22,17 @@ DESCRIBE(ItemRoster, FIELDS(rosterModules, actorListA, actorListB, actorListC, m
 /// Places keep rooms out by their tags, and "only-kiln" is one that all but the kiln keep out: with
 /// a slip on either side the room would just stand anywhere.
 static void TellOfUnknownTags(const std::vector<Ref<Room>>& rooms) {
+  const auto& places = ContentRollSettings::Instance()->contentPool;
   std::vector<std::string> known, keptOut;
   for (const Ref<Room>& room : rooms)
     known.insert(known.end(), room->tags.begin(), room->tags.end());
-  for (const RewardDefinition& place : Alive(ContentRollSettings::Instance()->contentPool))
+  for (const RewardDefinition& place : Alive(places))
     for (const std::string& tag : place.excludedModuleTags) {
       keptOut.push_back(tag);
       if (!std::ranges::count(known, tag))
         Log::Error(Text("No room has the tag \"", tag, '"', Suggestion(tag, known)), &place);
     }
+  if (places.size() < 2) return;  // there is no other that could keep them out
   for (const Ref<Room>& room : rooms)
     for (const std::string& tag : room->tags)
       if (tag.starts_with("only-") && !std::ranges::count(keptOut, tag))
