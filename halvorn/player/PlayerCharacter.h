@@ -100,8 +100,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   Ref<InteractableDevice> linkedDevice;
   Ref<ContentCatalog> characterDefinition;
   Ref<RoomArea> currentArea;  ///< where he stands; none between rooms
-  /// Who is there with him.
-  const std::vector<Ref<StunnableBody>>& BodiesAround() const;
 
   // The parts of the rig, found when it wakes.
   Ref<PlayerAbilityHub> hub;

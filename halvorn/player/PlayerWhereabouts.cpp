@@ -73,14 +73,6 @@ void PlayerCharacter::UpdateCurrentArea() {
   if (currentArea != before) room->MarkEntered();
 }
 
-/// Only rooms of a level know who is in them. In scenes without one, everybody is.
-const std::vector<Ref<StunnableBody>>& PlayerCharacter::BodiesAround() const {
-  static const std::vector<Ref<StunnableBody>> none;
-  if (currentArea && !currentArea->bodies.empty()) return currentArea->bodies;
-  const auto level = LevelManager::Instance();
-  return level && !level->HasBegun() ? level->allBodies : none;
-}
-
 bool PlayerCharacter::IsInCurrentArea(Ref<GameObject> object) const {
   if (outOfPlay) return false;
   const auto level = LevelManager::Instance();

@@ -15,6 +15,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -44,12 +45,14 @@ void ContactKnockback::OnTriggerEnter(Collider& other) {
 void RoomObjectAttractor::FixedUpdate() {
   constexpr float kFast = 25;    // metres a second; what comes as fast gets no faster
   constexpr float kKept = 0.8f;  // of its speed, in each step near the middle
-  const auto player = PlayerCharacter::Instance();
-  if (!player) return;
+  const auto level = LevelManager::Instance();
+  if (!level) return;
   if (radiusFromScale) minDistance = transform->LocalScale().x / 3;
-  for (StunnableBody& actor : Alive(player->BodiesAround())) {
+  const auto here = RoomArea::FindContaining(transform);
+  for (StunnableBody& actor : Alive(level->allBodies)) {
     const auto body = actor.GetComponent<Rigidbody>();
-    if (!body || actor.kind != BodyKind::Machine) continue;
+    if (!body || actor.kind != BodyKind::Machine || actor.isAsleep) continue;
+    if (RoomArea::FindContaining(actor.transform) != here) continue;
     const Vector3 way = transform->Position() - actor.transform->Position();
     const float distance = way.Magnitude();
     actor.KnockDownFromEffect(0.1f);  // else its own steps hold against it

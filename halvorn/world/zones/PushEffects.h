@@ -27,7 +27,7 @@ class ContactKnockback : public Behaviour {
   TYPE(ContactKnockback, Behaviour)
 };
 
-/// Pulls all machines of the player's room together that aren't fixed to it.
+/// Pulls all machines of its room together that aren't fixed to it.
 class RoomObjectAttractor : public Behaviour {
  public:
   float strength = 0;            ///< metres a second, added in each step at a distance of 1 m

@@ -187,13 +187,13 @@ TEST_F(Character, IsTakenOutOfPlayWhenHeFallsOutOfTheLevel) {
 }
 
 TEST_F(Character, KnowsWhoFliesInAndOutOfHisRoom) {
-  world.Create<Room>()->moduleVolume.size = ModuleSize::Medium;
-  world.Create<StunnableBody>({0, 5, -5});  // stays
+  const auto room = world.Create<Room>();
+  room->moduleVolume.size = ModuleSize::Medium;
   const auto machine = world.Create<StunnableBody>();
   for (const float distance : {100, 10, 100}) {
     machine->transform->SetPosition({0, 5, distance});
     world.Step();
-    EXPECT_EQ(player->BodiesAround().size(), distance < 16 ? 2u : 1u) << distance;
+    EXPECT_EQ(room->bodies.size(), distance < 16 ? 1u : 0u) << distance;
   }
 }
 

@@ -223,17 +223,16 @@ TEST_F(Zones, PullMachinesTogetherUntilItBurstsUnderThem) {
   std::vector<Ref<Transform>> darts;
   for (const float far : {8.f, 14.f, 25.f})
     darts.push_back(world.Spawn("enemies/dart/dart", {far, 1.5f, 40})->transform);
+  player->motor->SetPosition({0, 0.1f, -95});  // he has run out of the room
   world.Run(0.2f);
-  room->RefreshBodies();
-  player->UpdateCurrentArea();
   const auto middle = world.Spawn("gadgets/devices/dawn", {0, 0.5f, 40})->transform->Position();
   world.Run(1.9f);
   for (const auto& dart : darts) {
-    EXPECT_LT(Vector3::Distance(dart->Position(), middle), 4);
+    EXPECT_LT(Vector3::Distance(dart->Position(), middle), 2);
     dart->GetComponentInChildren<DamageableBody>()->health = 100;
   }
   world.Run(1);
-  for (const auto& dart : darts) EXPECT_GT(Vector3::Distance(dart->Position(), middle), 4.5f);
+  for (const auto& dart : darts) EXPECT_GT(Vector3::Distance(dart->Position(), middle), 3);
 }
 
 }  // namespace
