@@ -87,7 +87,7 @@ void KeepWindowSize() {
 
 void Play(const Options& options) {
   using Clock = std::chrono::steady_clock;
-  auto before = Clock::now();
+  auto before = Clock::now(), due = before;  // the last frame, and when the next one may begin
   float nextShot = options.every;
   std::vector<Options::Line> lines = options.lines;
   std::optional<SoundFile> sound;
@@ -106,8 +106,11 @@ void Play(const Options& options) {
       Screen::SavePicture(Numbered(options.shot, ++shots));
       nextShot += options.every;
     }
-    if (const int rate = FrameRate(); rate && !options.step)
-      std::this_thread::sleep_until(now + std::chrono::duration<double>(1.0 / rate));
+    if (const int rate = FrameRate(); rate && !options.step) {
+      // From one to the next, as each sleep is a little too long: 60 a second would be 58.
+      due = std::max(due + Clock::duration(std::chrono::seconds(1)) / rate, Clock::now());
+      std::this_thread::sleep_until(due);
+    }
   }
   if (!options.shot.empty()) Screen::SavePicture(options.shot);
 }
