@@ -52,6 +52,8 @@ void VolumetricDensityVolume::ListWithin(std::span<const Plane> planes, const Bo
                                          std::vector<VolumetricDensityVolume*>& found) {
   Octree().Shrink();
   Octree().Query(planes, box.Min(), box.Max(), found);
+  // One that grows out of nothing has no size at first, and would be everywhere.
+  std::erase_if(found, [](const auto* it) { return it->worldToLocal_ == Matrix4x4::Zero; });
   InsertionSort(found, [](const auto* a, const auto* b) { return a->shape < b->shape; });
 }
 
