@@ -23,6 +23,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -194,13 +195,14 @@ void HeldPhysicsObject::Pull(float seconds) {
 
 /// Carried along in each frame, as the eye moves in each, and with the same side towards it.
 void HeldPhysicsObject::LateUpdate() {
-  constexpr float kFollow = 20;  // part of the way that it makes up a second
+  constexpr float kFollow = 20;  // part of the way that it makes up a second of his
   if (state_ != State::Carried || !holder_ || Time::timeScale == 0) return;
   const float yaw = Hand().EulerAngles().y;
   const Quaternion turn = Quaternion::Euler({0, yaw - std::exchange(yaw_, yaw), 0});
   rigidbody_->SetRotation(turn * rigidbody_->Rotation());
   // From where it was put, not from where its limp legs have dragged it since.
-  Put(Vector3::Lerp(place_, HoldPlace(), 1 - std::exp(-kFollow * Time::deltaTime)));
+  const float part = 1 - std::exp(-kFollow * TimeScaleUtility::HandDelta());
+  Put(Vector3::Lerp(place_, HoldPlace(), part));
   if (!rigidbody_->IsKinematic()) rigidbody_->SetVelocity({});
   if (limbs_) limbs_->TakeAlong();
 }

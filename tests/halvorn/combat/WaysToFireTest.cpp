@@ -149,6 +149,23 @@ TEST_F(WayToFire, HoldsARunnerUprightAtAnyFrameRate) {
   EXPECT_LT(shin->GetComponent<Rigidbody>()->Velocity().Magnitude(), 0.5f);
 }
 
+/// He turns as quickly as ever.
+TEST_F(WayToFire, TurnsWhatItHoldsAlongInSlowMotionToo) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  Aim({0, 1.7f, 30});
+  world.Run(1);
+  const Transform& eye = *player->cameraRig->transform;
+  const Vector3 held = eye.InverseTransformPoint(crate->Position());
+  TimeScaleUtility::SetTimeScale(0.2f);
+  for (int frame = 1; frame <= 30; ++frame) {
+    player->cameraRig->SnapRotation({0, frame * 3.f});
+    world.Step();
+  }
+  EXPECT_LT(Vector3::Distance(eye.InverseTransformPoint(crate->Position()), held), 0.8f);
+}
+
 TEST_F(WayToFire, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
   Take("weapons/pelican");
   const auto crate = Crate({0, 0.6f, 12});
