@@ -97,7 +97,7 @@ bool HudManager::CanTogglePauseOverlay() {
   const auto flow = RunFlowController::Instance();
   const auto player = PlayerCharacter::Instance();
   return !LevelManager::Instance()->levelCleared && !(flow && flow->IsActive()) && player &&
-         !player->viewLocked && !MenuScreenSet::IsMenuOpen() && !IsLoading();
+         !player->IsDead() && !player->viewLocked && !MenuScreenSet::IsMenuOpen() && !IsLoading();
 }
 
 void HudManager::SetMenuInputBlocking() {
@@ -135,8 +135,7 @@ bool HudManager::CanToggleScrollMenu() const {
   constexpr double kAfterTerminal = 0.5;  // seconds; its signs are entered with the same buttons
   const bool isAtTerminal =
       Time::unscaledTime - ScriptedSequenceController::LastEngageTime() < kAfterTerminal;
-  const auto player = PlayerCharacter::Instance();
-  return player->runMode && !player->IsDead() && !isAtTerminal;
+  return PlayerCharacter::Instance()->runMode && !isAtTerminal;
 }
 
 }  // namespace halvorn

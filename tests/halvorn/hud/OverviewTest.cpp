@@ -2,6 +2,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/map/SpriteEffect.h"
@@ -78,6 +79,15 @@ TEST_F(Overview, StaysWhereThePointerIsWhileHeRunsOn) {
   world.Run(0.3f);
   EXPECT_EQ(Chosen(), icon);
   InputEvents::Release(KeyCode::W);
+}
+
+/// It held the end of the run up, over a view that lay on its side.
+TEST_F(Overview, IsClosedToTheDead) {
+  Tap(KeyCode::Tab);
+  player->damageHandler->Die();
+  world.Run(0.3f);
+  Tap(KeyCode::Tab);
+  EXPECT_FALSE(hud->pauseOverlayOpen);
 }
 
 TEST_F(Overview, KeepsItsMapOverTheLevel) {
