@@ -112,12 +112,12 @@ void HoppingProp::Update() {
   float size = 1;
   if (time < scaleTime) {
     size = TweenUtility::EaseInBack(time, 1, -1, scaleTime);
-  } else if (time >= 2 * scaleTime) {
-    hopTimer_ = 0;
-    moved_ = false;
   } else if (!std::exchange(moved_, true)) {
     Hop();
     size = 0.01f;  // for a frame it is nowhere, or one would see it leap
+  } else if (time >= 2 * scaleTime) {
+    hopTimer_ = 0;
+    moved_ = false;
   } else {
     size = TweenUtility::EaseOutBack(time - scaleTime, 0, 1, scaleTime);
   }

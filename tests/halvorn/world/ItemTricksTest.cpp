@@ -3,6 +3,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/world/items/ItemProps.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
@@ -55,13 +56,16 @@ TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
   Box({0, 7, 12}, {8, 6, 8});  // around the highest place
   const Ref<Transform> body = Put("props/cricket")->mainBody->transform;
   Vector3 last = body->Position();
+  const auto hopper = body->GetComponent<HoppingProp>();
   for (int hop = 0; hop < 8; ++hop) {
+    hopper->scaleTime = hop < 6 ? 0.16f : 0;  // and at once
     world.Run(2.6f);
     EXPECT_LT(body->Position().y, 4) << "it sits in something";
     EXPECT_GT(Vector3::Distance(body->Position(), last), 1);
     EXPECT_EQ(body->LocalScale(), Vector3::One);
     last = body->Position();
   }
+  hopper->scaleTime = 0.16f;
   for (int frame = 0; frame < 200 && body->LocalScale().x > 0.5f; ++frame) world.Step();
   ASSERT_LT(body->LocalScale().x, 0.5f);
   body->GetComponent<StunnableBody>()->FallAtLevelEnd();
