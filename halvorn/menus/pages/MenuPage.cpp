@@ -248,8 +248,8 @@ void MenuPage::LeaveAbsentRow() {
 
 /// A pointer that leaves all rows takes nothing away from who goes on with the keys.
 void MenuPage::KeepChoice() {
-  if (!selected && chosen_ && chosen_->isActiveAndEnabled() && chosen_->IsInteractable() &&
-      !selectionLocked)
+  if (selectionLocked) return;
+  if (!selected && chosen_ && chosen_->isActiveAndEnabled() && chosen_->IsInteractable())
     chosen_->StayChosen();
   chosen_ = selected;
 }

@@ -519,10 +519,12 @@ TEST_F(Menu, ChoosesTheNextRowWhenTheChosenOneGoes) {
 }
 
 TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
-  const auto page = MenuPage::CurrentPage();
-  const auto corners = RectTransform::Of(*page->elements[2])->WorldCorners();
-  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
-  world.Run(0.3f);
+  const auto pointAt = [this](const SelectableElement& element) {
+    const auto corners = RectTransform::Of(element)->WorldCorners();
+    InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+    world.Run(0.3f);
+  };
+  pointAt(*MenuPage::CurrentPage()->elements[2]);
   const std::string left = Selected();
   ASSERT_NE(left, "");
   InputEvents::PointMouse(Vector2(3, 3));
@@ -531,6 +533,18 @@ TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
   Press(KeyCode::S);
   EXPECT_NE(Selected(), left);
   EXPECT_NE(Selected(), "");
+
+  Choose("Settings");
+  Choose("Keys");
+  const auto keys = MenuPage::CurrentPage();
+  const Ref<SelectableElement> row = keys->elements[5];
+  pointAt(*row);
+  Press(KeyCode::Mouse0);
+  ASSERT_TRUE(keys->selectionLocked) << "a key is awaited";
+  InputEvents::PointMouse(Vector2(3, 3));
+  world.Run(0.3f);
+  Press(KeyCode::K);
+  EXPECT_EQ(keys->selected, row);
 }
 
 TEST_F(Menu, WhatOneTypesIntoTheConsoleMovesNoPage) {
