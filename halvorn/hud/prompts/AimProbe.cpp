@@ -32,17 +32,17 @@ struct Rivals {
   Ref<AimProbe> best, answers;
   float least = 0;            ///< degrees between the best one and the way he looks
   bool stillAnswers = false;  ///< whoever does would go on
-  float since = 0;            ///< game time at which he began to
+  float since = 0;            ///< real time at which he began to
 };
 static Static<Rivals> rivals;
 
 bool AimProbe::IsLookedAtMost() {
   if (std::exchange(rivals->frame, Time::frameCount) != Time::frameCount) {
     constexpr float kLeast = 0.25f;  // seconds for which each answers, or prompts would flicker
-    const bool stays = rivals->stillAnswers && Time::time < rivals->since + kLeast;
+    const bool stays = rivals->stillAnswers && Time::unscaledTime < rivals->since + kLeast;
     if (rivals->best != rivals->answers && !stays) {
       rivals->answers = rivals->best;
-      rivals->since = Time::time;
+      rivals->since = Time::unscaledTime;
     }
     rivals->best = {};
     rivals->stillAnswers = false;

@@ -123,7 +123,7 @@ void ScriptedSequenceController::Update() {
   UpdateLeavingRow();
   if (inRange_) Work();
   if (fadeEndTime_ != 0) {
-    if (Time::time <= fadeEndTime_) return;
+    if (Time::unscaledTime <= fadeEndTime_) return;
     Release(fadingRow_);
     fadeEndTime_ = 0;
   }
@@ -138,13 +138,13 @@ void ScriptedSequenceController::Work() {
   const auto hud = HudManager::Instance();
   const auto player = PlayerCharacter::Instance();
   const bool hasFailed = !fadingRow_.empty() && !fadeAfterSuccess_;
-  if (!hud || !player || (hasFailed && Time::time <= fadeEndTime_)) return HidePrompt();
+  if (!hud || !player || (hasFailed && Time::unscaledTime <= fadeEndTime_)) return HidePrompt();
   ShowPlainPrompt()->SetText(
       Localizer::Translate("Press these ways, from left to right", "Controls"));
   engaged_ = true;
   lastEngageTime_ = Time::unscaledTime;
   player->LockControl();
-  if (Time::time < nextInputTime_) return;  // he sees what he has done
+  if (Time::unscaledTime < nextInputTime_) return;  // he sees what he has done
   Release(fadingRow_);
   fadeEndTime_ = 0;
   if (row_.empty() && !leavingRow_.empty()) {
@@ -170,7 +170,7 @@ void ScriptedSequenceController::Enter(int sign) {
   const std::vector<int>& signs = sequences_[stage_];
   if (signs[symbolIndex_] != sign) return Fail();
   row_[symbolIndex_]->color = HudManager::Instance()->palette.sequenceCorrect;
-  nextInputTime_ = Time::time + kInputDelay;
+  nextInputTime_ = Time::unscaledTime + kInputDelay;
   if (++symbolIndex_ < static_cast<int>(signs.size())) return SoundLibrary::PlayMenuStep();
   CompleteStage();
   if (IsSolved()) Solve();
@@ -200,7 +200,7 @@ void ScriptedSequenceController::FadeRow(bool success) {
   fadingRow_ = std::exchange(row_, {});
   for (Image& sign : Alive(fadingRow_))
     sign.color = success ? palette.stageDone : palette.stageFailed;
-  fadeEndTime_ = Time::time + hud->sequenceHoldTime;
+  fadeEndTime_ = Time::unscaledTime + hud->sequenceHoldTime;
   fadeAfterSuccess_ = success;
 }
 

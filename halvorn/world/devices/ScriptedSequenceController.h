@@ -77,7 +77,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
   Ref<Animator> animator_;
   Ref<DamageableBody> body_;
   RoutineHandle finish_;
-  float nextInputTime_ = 0, fadeEndTime_ = 0;  ///< game time; 0 for none
+  float nextInputTime_ = 0, fadeEndTime_ = 0;  ///< real time; 0 for none
   int stage_ = 0, symbolIndex_ = 0;
   bool engaged_ = false, inRange_ = false;
   bool hasLetGo_ = false;  ///< of who needn't hold the button, and has pressed it once more

@@ -84,6 +84,17 @@ TEST_F(Probe, UsesOneThingWithEachPress) {
   EXPECT_EQ(witness.hidden, 1);
 }
 
+TEST_F(Probe, FollowsHisEyesInSlowMotion) {
+  const float eye = player->cameraRig->transform->Position().y;
+  const auto left = Thing({-0.5f, eye, 4}), right = Thing({0.5f, eye, 4});
+  PauseController::Instance()->SlowTime(left, 0.2f);
+  for (const auto& [seconds, thing] : {std::pair(0.5f, left), {0.1f, right}, {0.3f, left}}) {
+    Aim(thing->transform->Position());
+    world.Run(seconds);
+    EXPECT_TRUE(thing->IsActive());
+  }
+}
+
 TEST_F(Probe, TellsWhenItFallsAsleep) {
   const auto probe = Thing({0, player->cameraRig->transform->Position().y, 4});
   world.Run(0.1f);

@@ -117,6 +117,16 @@ TEST_F(Terminal, StaysWithWhoLooksAbout) {
   EXPECT_TRUE(player->IsControlLocked());
 }
 
+/// His fingers are no slower then.
+TEST_F(Terminal, IsAsQuickInSlowMotion) {
+  StandBefore("devices/cache");
+  PauseController::Instance()->SlowTime(terminal, 0.2f);
+  Press((terminal->NextSign() + 1) % 4);
+  world.Run(0.7f);
+  Enter(12);
+  EXPECT_TRUE(terminal->IsSolved());
+}
+
 TEST_F(Terminal, TakesItsPromptAlongWhenNobodyStandsThere) {
   thing = world.Spawn("devices/cache", {0, 0, 20});
   terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
