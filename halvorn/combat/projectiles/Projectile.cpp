@@ -91,7 +91,7 @@ void Projectile::Launch() {
   const WeaponItem& weapon = *weapon_;
   if (flight_.speedOverride == -1 && weapon.projectileSpeedMax > 0)
     flight_.speedOverride = Random::Range(weapon.projectileSpeedMin, weapon.projectileSpeedMax);
-  flight_.rampSpeed = weapon.rampStartSpeed + (weapon.detachOnRamp ? 0 : SpeedOfOwner());
+  flight_.rampSpeed = weapon.rampStartSpeed + (weapon.Ripens() ? 0 : SpeedOfOwner());
   flight_.speed = weapon.accelerate ? flight_.rampSpeed : LaunchSpeed();
   flight_.launchVelocity = flight_.lastVelocity = transform->Forward() * LaunchSpeed();
   SetVelocity(transform->Forward() * flight_.speed);
@@ -337,7 +337,7 @@ void Projectile::Grow() {
 /// The part of its size that it has by now. On his weapon it swells until it leaves.
 float Projectile::Ripen() {
   constexpr float kTime = 0.15f, kRipe = 0.4f;  // seconds; of its size
-  if (!weapon_->detachOnRamp) {
+  if (!weapon_->Ripens()) {
     flight_.isGrown = flight_.age >= kTime;
     return Mathf::Lerp(kBirthSize, 1, flight_.age / kTime);
   }
@@ -362,7 +362,7 @@ void Projectile::UpdateSpeed(float seconds) {
     if (flight_.rampTime <= weapon.rampDelay) return;
     flight_.rampStarted = true;
     flight_.rampTime = 0;
-    if (weapon.detachOnRamp) LeaveHand();
+    if (weapon.Ripens()) LeaveHand();
   }
   flight_.speed =
       flight_.rampStarted && flight_.rampTime < weapon.rampDuration

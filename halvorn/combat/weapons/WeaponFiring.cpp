@@ -182,7 +182,7 @@ void WeaponController::LetRipeShotGo() {
 
 void WeaponController::Fire(WeaponItem& weapon) {
   const float now = Time::time;
-  const bool ripens = weapon.accelerate && weapon.detachOnRamp;
+  const bool ripens = weapon.Ripens();
   const bool pours = weapon.ammoPerSecond && isFiring_;  // one kick for all of it
   if (ripens) {
     ripening_ = &weapon;
@@ -390,7 +390,7 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
     projectile->Launch();
     if (!keepOwnerCollisions) projectile->PassThrough(root);
     // In the hand itself, as its weapon may be changed meanwhile.
-    if (weapon.detachOnRamp) shot->transform->SetParent(ownFirePoint_ ? ownFirePoint_ : firePoint);
+    if (weapon.Ripens()) shot->transform->SetParent(ownFirePoint_ ? ownFirePoint_ : firePoint);
   } else if (const auto beam = shot->GetComponent<BeamWeaponEffect>()) {
     if (weapon.continuousBeam) heldBeam_ = shot;
     beam->Begin(this);

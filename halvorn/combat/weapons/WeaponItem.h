@@ -81,7 +81,7 @@ class WeaponItem : public ContentDefinition {
   bool accelerate = false;                  ///< from rampStartSpeed to projectileSpeed
   float rampStartSpeed = 0, rampDuration = 0;
   float rampDelay = 0;        ///< without one it has its full speed at once
-  bool detachOnRamp = false;  ///< stays with its parent until then
+  bool detachOnRamp = false;  ///< stays on the weapon until that delay is over
   bool spiral = false;
   float spiralRate = 0, spiralDelay = 0, spiralRampDuration = 0;
 
@@ -212,6 +212,8 @@ class WeaponItem : public ContentDefinition {
   bool HasMagazine() const { return Refills() && magazineSize != 0; }
   bool RegeneratesAmmo() const { return Refills() && magazineSize == 0; }  ///< its reserve
   bool FiresOnPress() const { return !automatic && !fireOnRelease; }
+  /// Its shot grows on the weapon before it leaves.
+  bool Ripens() const { return accelerate && detachOnRamp && rampDelay > 0; }
 
   /// Hit points of one hit by him.
   float DamageOf(const Ref<StunnableBody>& owner) const;

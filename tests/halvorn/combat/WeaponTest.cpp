@@ -75,6 +75,24 @@ TEST_F(Weapon, FiresAsItsTriggerIsWorked) {
   }
 }
 
+/// It would swing round with him all its life.
+TEST_F(Weapon, KeepsNoShotThatNeedsNoTimeToRipen) {
+  item->detachOnRamp = true;
+  item->projectileSpeed = 20;
+  for (const bool accelerate : {false, true}) {
+    item->accelerate = accelerate;
+    hand->Equip(item);
+    Aim({0, 1.6f, 50});
+    Fire(0.02f);
+    const auto shot = Object::FindObjectsOfType<Projectile>().at(0)->transform;
+    Aim({50, 1.6f, 0});
+    world.Run(0.5f);
+    EXPECT_NEAR(shot->Position().x, 0, 0.5f);
+    EXPECT_NEAR(shot->Position().z, 11, 2);
+    world.Run(1);
+  }
+}
+
 TEST_F(Weapon, FiresAsOftenAsItCanForQuickHands) {
   hand->Equip(item);
   for (const int clicks : {4, 6, 7, 10}) {  // a second
