@@ -34,15 +34,17 @@ DESCRIBE(WanderingCreature,
                 pauseTime, arriveDistance, weave, pounceRange, pounceForce, leapLead, crouchTime,
                 restTime, crouchSound, leapBehaviours))
 
-constexpr float kLooksRight = 10;   // degrees; it leaps at nobody further aside
-constexpr float kOvershoot = 2.5f;  // metres that a leap may go too far
-constexpr float kJump = 6;          // metres below its eye; it leaps no deeper
-constexpr float kDrop = 40;         // the same, where it lets itself fall after somebody
-constexpr float kStill = 1;         // metres a second; it doesn't crouch in a run
-constexpr float kCrouched = 0.1f;   // of its turn rate; who runs past it then is missed
-constexpr float kSpare = 1;         // metres that it backs off too far
-constexpr float kTurn = 0.8f;       // seconds until another may crouch: one can dodge each
-constexpr float kBlend = 0.12f;     // seconds from one pose to the next
+constexpr float kLooksRight = 10;      // degrees; it leaps at nobody further aside
+constexpr float kOvershoot = 2.5f;     // metres that a leap may go too far
+constexpr float kJump = 6;             // metres below its eye; it leaps no deeper
+constexpr float kDrop = 40;            // the same, where it lets itself fall after somebody
+constexpr float kHighestLedge = 4.5f;  // metres that it leaps up at once
+constexpr float kAbove = 1;            // metres that it needs over an edge
+constexpr float kStill = 1;            // metres a second; it doesn't crouch in a run
+constexpr float kCrouched = 0.1f;      // of its turn rate; who runs past it then is missed
+constexpr float kSpare = 1;            // metres that it backs off too far
+constexpr float kTurn = 0.8f;          // seconds until another may crouch: one can dodge each
+constexpr float kBlend = 0.12f;        // seconds from one pose to the next
 
 void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
@@ -112,6 +114,7 @@ Vector3 WanderingCreature::TargetWay() const {
 void WanderingCreature::Chase() {
   if (!std::exchange(alerted_, true) && clips) clips->CrossFade(alertClip, kBlend);
   pauseTimer_ = 0;
+  if (GoesToWayUp()) return;
   const Vector3 way = TargetWay();
   const float distance = SpatialMath::Flatten(way).Magnitude();
   const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
@@ -132,6 +135,7 @@ void WanderingCreature::Chase() {
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
+  if (isNear && way.y > kHighestLedge && speed_ < kStill) SeekWayUp();
   if (isNear && !CanLand(eye->Position(), way) && Circle(way)) return;
   Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoAlongEdge(GoRound(transform->Forward())));
@@ -171,25 +175,93 @@ bool WanderingCreature::Climbs(Vector3 way) {
 
 /// The edge that it can leap onto on its way up to its target; stairs it walks.
 WanderingCreature::Ledge WanderingCreature::FindLedge(Vector3 way) const {
-  constexpr float kLowest = 1.1f, kHighest = 4.5f, kAbove = 1, kOnto = 0.2f,
-                  kWall = 0.6f;  // metres
+  constexpr float kLowest = 1.1f, kHighest = kHighestLedge, kOnto = 0.2f, kWall = 0.6f;  // metres
   if (way.y < kLowest) return {};
   const Vector3 feet = transform->Position(), ahead = SpatialMath::Flatten(way).Normalized();
   const float reach = std::min(pounceRange, SpatialMath::Flatten(way).Magnitude());
   const auto wall =
       Physics::Raycast(feet + Vector3::Up * (kLowest / 2), ahead, reach, kSolidLayers);
   if (!wall || wall.normal.y > kWall || !IsClear(Vector3::Up, kHighest)) return {};
-  const Vector3 above = feet + Vector3::Up * (kHighest + kAbove);
-  const float far = wall.distance + kOnto;
-  if (Physics::Raycast(above, ahead, far + kAbove, kSolidLayers)) return {};
+  const Vector3 into = -SpatialMath::Flatten(wall.normal).Normalized();
+  const Vector3 above = Vector3::Up * (kHighest + kAbove);
   const auto heightAt = [&](float distance) {
-    const auto top =
-        Physics::Raycast(above + ahead * distance, Vector3::Down, kHighest + kAbove, kFirmLayers);
+    const auto top = Physics::Raycast(wall.point + into * distance + above, Vector3::Down,
+                                      kHighest + kAbove, kFirmLayers);
     return top && top.normal.y > kWall ? top.point.y - feet.y : 0;
   };
-  const float height = heightAt(far);
+  const Vector3 over = wall.point + into * (kOnto + kAbove) - feet;
+  if (Physics::Raycast(feet + above, SpatialMath::Flatten(over), over.Magnitude(), kSolidLayers))
+    return {};
+  const float height = heightAt(kOnto);
   const bool leadsUp = height > kLowest && height < std::min(kHighest, way.y + kLowest);
-  return leadsUp && heightAt(far + kAbove) > kLowest ? Ledge{height, wall.distance} : Ledge{};
+  return leadsUp && heightAt(kOnto + kAbove) > kLowest ? Ledge{height, wall.distance, into}
+                                                       : Ledge{};
+}
+
+/// From below somebody who is out of its reach: to the nearest place from where it gets up to him,
+/// or else out into the open, where it looks again.
+void WanderingCreature::SeekWayUp() {
+  constexpr float kTurn = 15, kFurthest = 40, kEach = 5, kRoom = 1.5f;  // degrees; metres
+  constexpr float kLongest = 5;                                         // seconds
+  const Vector3 feet = transform->Position();
+  const bool looksAgain = std::exchange(seeksOn_, false);
+  float nearest = kFurthest, best = 0;
+  Vector3 open;  // another one each time
+  for (float turn = 0; turn < 360; turn += kTurn) {
+    const Vector3 ahead = Quaternion::Euler(0, turn, 0) * Vector3::Forward;
+    const auto wall = Physics::Raycast(eye->Position(), ahead, kFurthest, kSolidLayers);
+    const float free = (wall ? wall.distance : kFurthest) - kRoom;
+    for (float far = kEach; far < std::min(free, nearest); far += kEach)
+      if (LeadsUp(feet + ahead * far)) {
+        nearest = far;
+        wayUp_ = feet + ahead * far;
+      }
+    const float draw = free * Random::Range(0.4f, 1.f);
+    if (draw <= best) continue;
+    best = draw;
+    open = ahead * free;
+  }
+  if (nearest == kFurthest) {
+    if (looksAgain) return;
+    seeksOn_ = true;
+    wayUp_ = feet + open;
+  }
+  seeksUntil_ = Time::time + kLongest;
+}
+
+/// Whether a straight way leads to its target, over nothing that it can't leap onto.
+bool WanderingCreature::LeadsUp(Vector3 place) const {
+  constexpr float kEach = 1, kStep = 0.5f, kDeepest = 4.5f;  // metres
+  constexpr float kStraight = 0.8f;  // it slides off what it leaps at aslant
+  const Vector3 his = tracker_->target->transform->Position();
+  const Vector3 way = SpatialMath::Flatten(his - place), ahead = way.Normalized();
+  for (float passed = 0; passed < way.Magnitude(); passed += kEach) {
+    const Vector3 above = place + Vector3::Up * (kHighestLedge + kAbove);
+    const auto wall = Physics::Raycast(place + Vector3::Up * kStep, ahead, kEach, kSolidLayers);
+    const auto ground = Physics::Raycast(above + ahead * kEach, Vector3::Down,
+                                         kHighestLedge + kAbove + kDeepest, kFirmLayers);
+    if (!ground || ground.point.y > his.y + kAbove ||
+        Physics::Raycast(above, ahead, kEach, kSolidLayers) ||
+        (wall && ground.point.y > place.y + kAbove &&
+         Vector3::Dot(wall.normal, ahead) > -kStraight))
+      return false;
+    place = ground.point;
+  }
+  return his.y - place.y < kAbove;
+}
+
+bool WanderingCreature::GoesToWayUp() {
+  const Vector3 way = SpatialMath::Flatten(wayUp_ - transform->Position());
+  if (seeksUntil_ == 0) return false;
+  if (Time::time >= seeksUntil_ || way.Magnitude() < arriveDistance) {
+    seeksUntil_ = 0;
+    if (seeksOn_) SeekWayUp();
+  }
+  if (seeksUntil_ == 0 || TargetWay().y < kHighestLedge) return false;
+  TurnTo(way);
+  Change(acceleration, chaseSpeed);
+  Advance(GoRound(transform->Forward()));
+  return true;
 }
 
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
@@ -197,10 +269,13 @@ bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
          Vector3::Angle(meeting, transform->Forward()) <= kLooksRight && IsGroundBelowHim(way);
 }
 
+/// Ground is looked for from above, also where he stands higher than its eye.
+static Vector3 NeverDown(Vector3 way) { return {way.x, std::max(way.y, 0.f), way.z}; }
+
 /// The edges of a gap hold him, though a ray falls through it.
 bool WanderingCreature::IsGroundBelowHim(Vector3 way) const {
   constexpr float kFoot = 0.3f;  // metres
-  const Vector3 his = eye->Position() + SpatialMath::Flatten(way);
+  const Vector3 his = eye->Position() + NeverDown(way);
   const Vector3 ahead = transform->Forward() * kFoot, aside = transform->Right() * kFoot;
   return IsGround(his) || IsGround(his + ahead) || IsGround(his - ahead) || IsGround(his + aside) ||
          IsGround(his - aside);
@@ -210,10 +285,9 @@ bool WanderingCreature::IsGroundBelowHim(Vector3 way) const {
 bool WanderingCreature::CanLand(Vector3 from, Vector3 way) const {
   constexpr float kAside = 0.4f;  // metres
   const Vector3 level = SpatialMath::Flatten(way), ahead = level.Normalized();
-  const Vector3 beyond = from + level + ahead * kOvershoot;
+  const Vector3 his = from + NeverDown(way), beyond = his + ahead * kOvershoot;
   const Vector3 aside = Vector3::Cross(Vector3::Up, ahead) * kAside;
-  return IsGround(from + level) &&
-         (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
+  return IsGround(his) && (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
 }
 
 /// Round whoever has his back to an abyss, to where there is ground behind him. False when there is
@@ -263,14 +337,18 @@ void WanderingCreature::Leap() {
   leapAt_ = 0;
   SetAirborne(true);
   hasBounced_ = backsOff_ = false;
-  const float ledge = FindLedge(TargetWay()).height;
-  climbs_ = ledge > 0;
-  edge_ = transform->Position().y + ledge;
-  leapDirection_ = SpatialMath::Flatten(transform->Forward()).Normalized();
+  const Ledge ledge = FindLedge(TargetWay());
+  climbs_ = ledge.height > 0;
+  edge_ = transform->Position().y + ledge.height;
+  leapDirection_ = climbs_ ? ledge.into : SpatialMath::Flatten(transform->Forward()).Normalized();
   const float push = LeapPush(), far = SpatialMath::Flatten(TargetWay()).Magnitude();
   const float inAir = -2 * push / (body_->Mass() * Physics::gravity->y);  // seconds
   leapSpeed_ = leapsShort_ ? std::min(airSpeed, far / inAir) : airSpeed;
   speed_ = std::min(std::max(speed_, airSpeed / 2), leapSpeed_);
+  if (climbs_) {  // or it would rub on the wall, and fall short
+    speed_ = 0;
+    leapSpeed_ = chaseSpeed / 2;
+  }
   Advance(leapDirection_);
   body_->AddForce(Vector3::Up * push, ForceMode::Impulse);
   if (clips) clips->CrossFade(jumpClip, kBlend);
@@ -279,11 +357,12 @@ void WanderingCreature::Leap() {
 
 /// Upwards, in newton seconds. Whoever stands on something is reached, too.
 float WanderingCreature::LeapPush() const {
-  constexpr float kHighest = 2.2f, kOver = 0.4f;  // metres
+  constexpr float kHighest = 2.2f, kOver = 0.4f, kOverEdge = 0.9f;  // metres
   const float usual = pounceForce * WeaponItem::kPushTime;
   const float height = climbs_ ? edge_ - transform->Position().y : TargetWay().y;
   if (!climbs_ && (height < kOver || height > kHighest)) return usual;
-  return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y * (height + kOver)));
+  return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y *
+                                                   (height + (climbs_ ? kOverEdge : kOver))));
 }
 
 void WanderingCreature::Fly() {
@@ -428,7 +507,8 @@ bool WanderingCreature::IsPushed() {
 
 /// Whether it has come down on another machine, and would stay there.
 bool WanderingCreature::IsOnOthers() const {
-  constexpr float kDeepest = 0.3f, kFalls = 1;  // metres: a step; metres a second
+  constexpr float kDeepest = 0.45f,
+                  kFalls = 1;  // metres: a step, and its round belly; metres a second
   const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
   return std::abs(body_->Velocity().y) < kFalls &&
          !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest, kFirmLayers);

@@ -62,10 +62,14 @@ class WanderingCreature : public StunPart {
   bool KeepsAway(float distance);
   struct Ledge {
     float height = 0, distance = 0;  ///< metres, from its feet; no height where there is none
+    Vector3 into;                    ///< at right angles to its wall
   };
   bool Climbs(Vector3 way);
   Ledge FindLedge(Vector3 way) const;
   void RiseToLedge();
+  void SeekWayUp();
+  bool LeadsUp(Vector3 place) const;
+  bool GoesToWayUp();
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool IsGroundBelowHim(Vector3 way) const;
   bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
@@ -130,6 +134,10 @@ class WanderingCreature : public StunPart {
   bool climbs_ = false;  ///< it rises to an edge
   float edge_ = 0;       ///< how high that is, in the world
   Vector3 leapDirection_;
+
+  Vector3 wayUp_;         ///< to there it runs first, when its target is too high above it,
+  bool seeksOn_ = false;  ///< from there
+  float seeksUntil_ = 0;  ///< game time; until then
 
   TYPE(WanderingCreature, StunPart)
 };

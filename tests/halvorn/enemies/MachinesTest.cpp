@@ -202,6 +202,14 @@ TEST_F(Machines, ARunnerLeapsUpTerracesToWhoeverStandsThere) {
   EXPECT_GT(runner->transform->Position().y, 7);
 }
 
+TEST_F(Machines, ARunnerGoesRoundAWallThatIsTooHighToWhereItGetsUp) {
+  world.Spawn("modules/terraces/terraces", {0, 20, 0});  // it comes from beside their highest step
+  player->motor->SetPosition({5, 12.1f, 0});
+  const auto runner = Meet("enemies/runner/runner", {16, 0, -4});
+  runner->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }, 120), 120);
+}
+
 TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
