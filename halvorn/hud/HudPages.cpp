@@ -53,10 +53,12 @@ bool HudManager::IsInputBlocked() {
 static bool CloseOverview(HudManager& hud) {
   if (!hud.pausePage.IsCurrent() || MenuScreenSet::IsMenuOpen() || IsLoading()) return false;
   if (InputManager::IsConsoleOpen()) return false;
-  if (!InputManager::GetButtonDown(Overview) && !InputManager::GetButtonDown(Back)) return false;
+  const bool goesBack = InputManager::GetButtonDown(Back);
+  if (!goesBack && !InputManager::GetButtonDown(Overview)) return false;
   SoundEventManager::PostEvent("Overview_Close");
   hud.pausePage.Close();
   hud.pauseGroup->blocksRaycasts = false;
+  if (goesBack) InputManager::BlockInputFor(0.1f);  // a controller's press would dash, too
   return true;
 }
 

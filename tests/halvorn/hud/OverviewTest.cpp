@@ -1,5 +1,6 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Camera.h"
+#include "engine/input/InputKit.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -88,6 +89,22 @@ TEST_F(Overview, IsClosedToTheDead) {
   world.Run(0.3f);
   Tap(KeyCode::Tab);
   EXPECT_FALSE(hud->pauseOverlayOpen);
+}
+
+TEST_F(Overview, IsClosedByTheButtonThatDashesWithoutADash) {
+  const int b = InputElement::Find(ControllerKind::Joystick, "B")->id;
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto press = [&] {
+    InputEvents::Set(pad, b, 1);
+    world.Run(0.15f);
+    InputEvents::Set(pad, b, 0);
+    world.Run(0.35f);
+    return Position().z;
+  };
+  ASSERT_TRUE(hud->pausePage.IsCurrent());
+  EXPECT_NEAR(press(), 0, 0.1f);
+  ASSERT_FALSE(hud->pausePage.IsCurrent());
+  EXPECT_GT(press(), 2);
 }
 
 TEST_F(Overview, KeepsItsMapOverTheLevel) {
