@@ -8,6 +8,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -58,7 +59,8 @@ static Routine Leave(Ref<StunnableBody> from, Ref<StunnableBody> to) {
 }
 
 void PrefabSpawner::SpawnModule() {
-  if (!anchor_) return;  // its room is gone
+  if (!anchor_) return;                            // its room is gone
+  if (LiveActorRegistry::LastHasFallen()) return;  // it would take the victory from him
   if (moves_ && !(mover_ && mover_->IsAlive())) return;
   const auto spawned = module_->AppearAt(*anchor_->transform);
   spawned->SetActive(true);

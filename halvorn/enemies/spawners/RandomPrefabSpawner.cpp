@@ -34,7 +34,7 @@ void RandomPrefabSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3
 bool RandomPrefabSpawner::CanSpawn() {
   constexpr float kFull = 1.9f;  // times as many machines as the level began with
   const auto level = LevelManager::Instance();
-  return level && level->RemainingTrackedRatio() < kFull;
+  return level && level->RemainingTrackedRatio() < kFull && !LiveActorRegistry::LastHasFallen();
 }
 
 const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {

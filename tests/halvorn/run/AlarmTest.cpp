@@ -108,6 +108,31 @@ TEST_F(Alarm, CallsMachinesIntoFullRoomsWhenThereAreNoOthers) {
   EXPECT_EQ(LiveActorRegistry::LiveActors().size(), 1u);
 }
 
+struct Titan : LiveActorRegistry {
+  bool IsDead() const override { return hasFallen; }
+  bool hasFallen = false;
+  TYPE(Titan, LiveActorRegistry)
+};
+DESCRIBE(Titan)
+
+/// Its wreck lies there for seconds before the level ends.
+TEST_F(Alarm, CallsNobodyOnceTheLastMachineHasFallen) {
+  const auto titan = world.Create<Titan>();
+  LiveActorRegistry::Register(titan);
+  level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
+  const auto caller = world.Create<RandomPrefabSpawner>();
+  caller->ownList = {
+      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  for (const bool isOnItsWay : {true, false}) {
+    titan->hasFallen = !isOnItsWay;
+    caller->SpawnMany(1);
+    world.Run(0.5f);
+    titan->hasFallen = true;
+    world.Run(2);
+    EXPECT_EQ(LiveActorRegistry::LiveActors().size(), 1u) << isOnItsWay;
+  }
+}
+
 TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
   const auto near = Door(190), far = Door(210), sealed = Door(150);
   sealed->ShowSpent();
