@@ -79,16 +79,20 @@ TEST_F(ItemStand, GivesItsItemOnce) {
 }
 
 TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
-  const auto key = world.Create<TimedTargetToggler>();
+  const auto key = world.Spawn("props/key")->GetComponent<TimedTargetToggler>();
   key->Use();
   key->Use();
   EXPECT_EQ(player->flaggedItemCount, 1);
-  const auto healing = world.Create<UsablePickup>();
+  const auto healing = world.Spawn("props/health")->GetComponent<UsablePickup>();
   healing->Use();
   EXPECT_FALSE(healing->used) << "whoever is well leaves it for later";
   player->damageHandler->health = 5;
   healing->Use();
   EXPECT_EQ(player->damageHandler->health, 8);
+  world.Step();
+  for (const auto& taken : {key->transform, healing->transform})
+    for (const auto& part : taken->GetComponentsInChildren<MeshRenderer>())
+      EXPECT_NE(part->Name(), "Glow") << taken->Name() << " shines on";
 }
 
 }  // namespace
