@@ -10,9 +10,9 @@ RECORD(DeedWay, what, times)
 RECORD(Deed, name, ways)
 DESCRIBE(DeedSettings, FIELDS(deeds))
 
-bool Deed::IsDoneBy(std::string_view what, int times) const {
-  return std::ranges::any_of(
-      ways, [&](const DeedWay& way) { return way.what == what && way.times == times; });
+int Deed::TimesOf(std::string_view what) const {
+  const auto way = std::ranges::find(ways, what, &DeedWay::what);
+  return way == ways.end() ? 0 : way->times;
 }
 
 const Deed* DeedSettings::Find(std::string_view name) const {

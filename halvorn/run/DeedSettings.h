@@ -19,8 +19,8 @@ struct Deed {
   std::string name;
   std::vector<DeedWay> ways;
 
-  /// Whether exactly so many are what one of its ways asks for.
-  bool IsDoneBy(std::string_view what, int times) const;
+  /// How many one of its ways asks for; 0 if none does.
+  int TimesOf(std::string_view what) const;
 };
 
 /// All deeds that unlock something; `assets/settings/DeedSettings.asset`.

@@ -202,6 +202,15 @@ static void ShowThing(IconTextGroup& icon, Ref<ContentDefinition> item) {
   if (item && icon.label) icon.label->text = item->DisplayName();
 }
 
+/// What he has bought just now comes along, before what the kit brings.
+static std::vector<Ref<ContentDefinition>> WithBought(const auto& holders, const auto& brought) {
+  std::vector<Ref<ContentDefinition>> items;
+  for (const WeaponController& holder : Alive(holders))
+    if (!holder.IsHoldingNothing()) items.push_back(holder.heldItem);
+  items.insert(items.end(), brought.begin(), brought.end());
+  return items;
+}
+
 void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
   const auto show = [&](const Ref<IconTextGroup>& icon, const auto& items, int place, int places) {
     const int count = static_cast<int>(items.size());
@@ -210,15 +219,21 @@ void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
     if (isThere) ShowThing(*icon, place < count ? Ref<ContentDefinition>(items[place]) : nullptr);
   };
   const auto countOf = [](const auto& items) { return static_cast<int>(items.size()); };
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const auto weapons = WithBought(player.equipSlots, kit.startingItems);
+  const auto traits = WithBought(player.carriedItems, kit.heldItems);
+  const int pockets = showWholeSecondRow ? countOf(kit.containerItems) : kit.containerCount;
   for (int i = 0; i < kIconsPerRow; ++i) {
-    show(firstRowIcons.at(i), kit.startingItems, i, countOf(kit.startingItems));
-    show(secondRowIcons.at(i), kit.containerItems, i,
-         showWholeSecondRow ? countOf(kit.containerItems) : kit.containerCount);
-    show(thirdRowIcons.at(i), kit.heldItems, i, countOf(kit.heldItems));
+    show(firstRowIcons.at(i), weapons, i, countOf(weapons));
+    show(secondRowIcons.at(i), kit.containerItems, i, pockets);
+    show(thirdRowIcons.at(i), traits, i, countOf(traits));
   }
-  const auto pocket = PlayerCharacter::Instance()->slotContainer;
-  if (available_ && pocket && !pocket->IsHoldingNothing())  // bought just now, it comes along
+  const auto pocket = player.slotContainer;
+  if (available_ && pocket && !pocket->IsHoldingNothing())
     ShowThing(*secondRowIcons.front(), pocket->heldItem);
+  constexpr float kRoom = 7;  // things, his legs among them, between the suns of the other kits
+  const auto count = static_cast<float>(1 + countOf(weapons) + pockets + countOf(traits));
+  itemsGroup->transform->SetLocalScale(Vector3::One * Mathf::Min(1.0f, kRoom / count));
   itemsGroup->SetAlpha(available_);
   featuredIcon->gameObject->SetActive(available_);
   if (available_) ShowThing(*featuredIcon, kit.movementModifier);

@@ -103,18 +103,24 @@ void RunStatsScreen::ShowFloors(const RunRecord& run) {
     floorArcs[i]->color = i == last ? lostColour : i < last && !isAlone ? wonColour : aheadColour;
 }
 
-/// Whatever waits for one run more, and hasn't come by another way.
+/// Whatever comes soonest by playing on, and hasn't come by another way.
 std::string RunStatsScreen::DescribeNextRun() {
   const auto pools = ItemPoolManager::Instance();
   if (!pools) return {};
   const auto inventory = RunInventory::Instance();
-  const int next = inventory->HowOften("Runs") + 1;
+  int runs = 0;
+  std::string name;
   for (const ContentDefinition& item : Alive(pools->pool)) {
     const Deed* deed = DeedSettings::Instance()->Find(item.requiredDiscovery);
-    if (deed && deed->IsDoneBy("Runs", next) && !inventory->ContainsId(deed->name))
-      return Format(Localizer::Translate("After the next run: {0}"), item.DisplayName());
+    if (!deed || inventory->ContainsId(deed->name)) continue;
+    const int left = deed->TimesOf("Runs") - inventory->HowOften("Runs");
+    if (left <= 0 || (runs > 0 && left >= runs)) continue;
+    runs = left;
+    name = item.DisplayName();
   }
-  return {};
+  if (runs == 0) return {};
+  return runs == 1 ? Format(Localizer::Translate("After the next run: {0}"), name)
+                   : Format(Localizer::Translate("After {0} more runs: {1}"), runs, name);
 }
 
 void RunStatsScreen::Update() {

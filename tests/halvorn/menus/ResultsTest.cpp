@@ -162,6 +162,9 @@ TEST_F(Results, OfALostRunPromiseOnlyWhatIsNotHisYet) {
   EXPECT_EQ(page->nextText->text, "After the next run: Lyrebird");
   record.discoveries = {{"Legacy of the Half ring", 1}};
   page->Open();
+  EXPECT_EQ(page->nextText->text, "After 3 more runs: Kingfisher");
+  record.runsLost = 24;
+  page->Open();
   EXPECT_EQ(page->nextText->text, "");
 
   record.news = {"Legacy of the Half ring"};

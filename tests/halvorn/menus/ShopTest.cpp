@@ -221,13 +221,22 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   base.GoTo("ibis");  // a great machine keeps it
   base.Hold(KeyCode::Return, 1.5f);
   EXPECT_EQ(base.Profile().currency, kCoins - price);
+  for (const char* owned : {"jay", "beetle"}) {
+    base.GoTo(owned);
+    base.Hold(KeyCode::Return, 2.5f);
+  }
   base.Tap(KeyCode::Escape);
   base.world.Run(0.5f);
   EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
 
-  const auto kits = CollectionViewer::Instance();
+  const auto kits = CollectionViewer::Instance();  // all of it goes with whoever he will be
   base.Open(kits);
-  EXPECT_EQ(kits->secondRowIcons.front()->label->text, "Pigeon") << "goes with whoever he will be";
+  const auto named = [](const auto& icons, int place) { return icons[place]->label->text; };
+  EXPECT_EQ(named(kits->secondRowIcons, 0), "Pigeon");
+  EXPECT_EQ(named(kits->firstRowIcons, 0), "Jay");
+  EXPECT_EQ(named(kits->firstRowIcons, 1), "Finch");
+  EXPECT_EQ(named(kits->thirdRowIcons, 0), "Beetle");
+  EXPECT_EQ(named(kits->thirdRowIcons, 1), "Hen");
 }
 
 TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
