@@ -175,8 +175,10 @@ void MainMenuController::ShowNewRunDialog() {
                             Bind<&MainMenuController::StartNewRun>(this));
 }
 void MainMenuController::StartNewRun() {
-  const bool hasPlayed = SaveManager::Run().statistics.elapsed > 0;  // not only chosen who to be
-  if (hasPlayed) RunInventory::CountRunLost();
+  const RunRecord& run = SaveManager::Run();
+  const bool hasPlayed = run.statistics.elapsed > 0;  // not only chosen who to be
+  const bool hasJustWon = run.floor > 1 && run.IndexInSegment() == 0;
+  if (hasPlayed && !hasJustWon) RunInventory::CountRunLost();
   SaveManager::Instance()->StartNewRun();
   RefreshButtons();
   Play();

@@ -582,7 +582,8 @@ TEST_F(Menu, TellsTheSizeThatTheWindowHasComeTo) {
 TEST_F(Menu, CountsTheRunThatIsGivenUpForANewOne) {
   const auto saves = SaveManager::Instance();
   const auto& record = RunInventory::Instance()->record;
-  const auto giveUp = [&](float seconds) {
+  const auto giveUp = [&](float seconds, int floor = 1) {
+    saves->profile.currentRun.floor = floor;
     saves->profile.currentRun.definitionId = "Strider";
     saves->profile.currentRun.statistics.elapsed = seconds;
     saves->MarkRunInProgress();
@@ -597,6 +598,10 @@ TEST_F(Menu, CountsTheRunThatIsGivenUpForANewOne) {
   giveUp(60);
   EXPECT_EQ(record.runsLost, 1);
   EXPECT_EQ(record.runTally.runsPlayed, 1);
+  giveUp(3000, 7);
+  EXPECT_EQ(record.runsLost, 1) << "he has just won, and begins anew";
+  giveUp(3000, 6);
+  EXPECT_EQ(record.runsLost, 2);
 }
 
 TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
