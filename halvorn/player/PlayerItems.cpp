@@ -117,12 +117,24 @@ static bool IsKeptForAnother(const WeaponController& place, std::string_view ite
   });
 }
 
+/// The pocket has room for one thing only: what he buys between levels takes the place of the one
+/// that he came with, which is put away.
+static void EmptyPocketFor(StatModifierDefinition& gadget) {
+  RunRecord* run = SaveManager::CurrentRun();
+  if (!run || PlayerCharacter::Instance()->runMode) return;
+  for (ContentIdEntry& entry : run->loadout)
+    if (entry.detail == Text(static_cast<int>(WeaponSlotKind::Gadget)) &&
+        entry.contentId != gadget.Id())
+      entry.detail = Text(static_cast<int>(WeaponSlotKind::Unassigned));
+}
+
 /// Into a place that nothing is in, or only what is used up.
 int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
   if (const Ref<StatModifierDefinition> gadget =
           dynamic_cast<StatModifierDefinition*>(item.Get())) {
     if (gadget->statFlag) return AddCarriedItem(gadget) ? 1 : -1;
     if (!slotContainer || !slotContainer->IsHoldingNothing()) return -1;
+    EmptyPocketFor(*gadget);
     slotContainer->EquipSecondary(gadget, amount);
     return 1;
   }

@@ -1,5 +1,7 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 
+#include <cstdlib>
+
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
@@ -7,17 +9,20 @@
 #include "engine/ui/Label.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
@@ -71,6 +76,32 @@ static float LeftOf(WeaponItem& weapon) {
   return weapon.StartingAmmo();
 }
 
+/// He has it, but no place was free for it when he got it between levels.
+static bool IsPutAway(const Ref<ContentDefinition>& item) {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  if (player.SequenceContains(item)) return false;
+  if (const auto* gadget = dynamic_cast<StatModifierDefinition*>(item.Get()))
+    return !gadget->statFlag && !player.slotContainer->IsHoldingNothing();
+  std::size_t taken = player.GetOwnSequence().size();
+  for (const ContentIdEntry& entry : SaveManager::Run().loadout) {
+    const int place = std::atoi(entry.detail.c_str());
+    if (place < static_cast<int>(WeaponSlotKind::Weapon1) ||
+        place > static_cast<int>(WeaponSlotKind::Weapon4))
+      continue;
+    if (entry.contentId == item->Id()) return false;
+    ++taken;
+  }
+  return taken >= player.equipSlots.size();
+}
+
+static std::string DescribeWhereItIs(const Ref<ContentDefinition>& item) {
+  if (!IsPutAway(item)) return Localizer::Translate("You have it with you");
+  const BindingLabel key = InputManager::Instance()->GetBindingLabel(
+      "Equipment", InputManager::LastActiveControllerType());
+  return Format(Localizer::Translate("Put away. Press {0} in a level to take it in hand"),
+                BindingGlyph::NameOf(key));
+}
+
 void EntryDetailPanel::Refresh() {
   const auto item = screen_->CurrentItem();
   if (!item) return;
@@ -92,7 +123,7 @@ void EntryDetailPanel::Refresh() {
     statusText->text = Format(translate("{0} brings it"),
                               SaveManager::Instance()->FindLastCharacter()->DisplayName());
   priceText->text = unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(item->unlockPrice) : "";
-  if (!notYetInRun_) return Show(translate("You have it with you"), false, false);
+  if (!notYetInRun_) return Show(DescribeWhereItIs(item), false, false);
   if (!unlocked_) {
     Show("", false, false);
     return panelGroup->SetAlpha(0);

@@ -498,13 +498,36 @@ TEST_F(ShopDeathTest, PutsWhatIsBoughtBetweenLevelsWhereItStays) {
   ShopVisit base;
   auto& run = SaveManager::Run();
   run.loadoutSaved = true;
-  run.items = {{"finch", 0}, {"flock", 0}};
-  run.loadout = {{"finch", "5"}, {"flock", "6"}};  // the right and the left hand
+  run.items = {{"finch", 0}, {"flock", 0}, {"wasp", 0}};
+  run.loadout = {{"finch", "5"}, {"flock", "6"}, {"wasp", "9"}};  // two hands and the pocket
   base.Player().AcquireItem(base.Item("jay"));
+  base.Player().AcquireItem(base.Item("rooster"));
   EXPECT_EQ(base.Player().GetEquipSlot(2)->heldItem, base.Item("jay"));
   LevelManager::Instance()->gameplayActive = true;
   base.Player().SetupForMode(true);
   EXPECT_THAT(base.Held(), testing::ElementsAre("finch", "flock", "jay", "EmptyHand"));
+  EXPECT_EQ(base.Player().slotContainer->heldItem, base.Item("rooster"));
+  EXPECT_TRUE(run.HasEntryFor(base.Item("wasp"))) << "put away";
+}
+
+TEST_F(ShopDeathTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
+  ShopVisit base;
+  auto& run = SaveManager::Run();
+  run.loadoutSaved = true;
+  run.items = {{"finch", 0}, {"flock", 0}, {"jay", 0}};
+  run.loadout = {{"finch", "5"}, {"flock", "6"}, {"jay", "7"}};
+  base.Profile().currency = kCoins;
+  base.OpenShop();
+  const auto buy = [&](const char* item) {
+    base.GoTo(item);
+    base.Hold(KeyCode::Return, 1.5f);
+    return RewardPresentation::Instance()->entryScreen->detailPanel->actionText->text;
+  };
+  EXPECT_EQ(buy("cicada"), "You have it with you");
+  EXPECT_EQ(buy("hoopoe"), "Put away. Press I in a level to take it in hand");
+  EXPECT_EQ(buy("toad"), "You have it with you");
+  EXPECT_EQ(buy("snail"), "Put away. Press I in a level to take it in hand");
+  EXPECT_EQ(buy("hen"), "You have it with you");
 }
 
 TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
