@@ -20,6 +20,7 @@
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -122,7 +123,8 @@ void Debris::Throw(const MeshRenderer& from, const MeshPiece& piece, Vector3 blo
 void Debris::Sound(Ref<AudioClip> clip, Vector3 place, float length) {
   const auto source = sounds ? sounds->SpawnSound(clip, place) : nullptr;
   if (!source) return;
-  source->pitch = Mathf::Clamp(1.6f - length * 0.3f, 0.6f, 1.5f) * chance_.Range(0.93f, 1.07f);
+  source->pitch = Mathf::Clamp(1.6f - length * 0.3f, 0.6f, 1.5f) * chance_.Range(0.93f, 1.07f) *
+                  TimeScaleUtility::SoundPace();
   source->volume = Mathf::Clamp(0.35f + length * 0.3f, 0.f, 1.f);
   source->Play();
 }
