@@ -303,14 +303,15 @@ void FirstPersonCameraRig::UpdateSprings() {
 }
 
 FirstPersonCameraRig::Swing FirstPersonCameraRig::SpringStates() const {
-  return {positionSpring_->state, positionAddSpring_->state, rotationSpring_->state.z};
+  return {positionSpring_->state, positionAddSpring_->state, rotationSpring_->state.z, shake_};
 }
 
 FirstPersonCameraRig::Swing FirstPersonCameraRig::SwingNow() const {
   const float t = Time::stepProgress;
   return {Vector3::Lerp(lastSwing_.position, swing_.position, t),
           Vector3::Lerp(lastSwing_.positionAdd, swing_.positionAdd, t),
-          Mathf::Lerp(lastSwing_.roll, swing_.roll, t)};
+          Mathf::Lerp(lastSwing_.roll, swing_.roll, t),
+          Vector2::Lerp(lastSwing_.shake, swing_.shake, t)};
 }
 
 void FirstPersonCameraRig::UpdateSwaying() {
@@ -364,16 +365,13 @@ void FirstPersonCameraRig::UpdateQuake() {
 /// pace instead, the view would leap in each frame and stop at once.
 void FirstPersonCameraRig::UpdateShakes() {
   if (!ShakesAllowed()) shakeStrength = 0;  // or all would come at once when they are
-  yaw_ -= shakeOffset_.y;
-  pitch_ -= shakeOffset_.x;
-  shakeOffset_ = {};
+  shake_ = {};
   if (shakeStrength == 0) return;
   constexpr float kPace = 3;
-  shakeOffset_ = Vector3::Scale(shakeAmplitude, NoiseShake::GetOffsetDelta(kPace)) *
-                 Mathf::Min(std::sqrt(shakeStrength), 1.f);
-  yaw_ += shakeOffset_.y;
-  pitch_ += shakeOffset_.x;
-  AddRollForce(shakeOffset_.z * Time::timeScale);
+  const Vector3 offset = Vector3::Scale(shakeAmplitude, NoiseShake::GetOffsetDelta(kPace)) *
+                         Mathf::Min(std::sqrt(shakeStrength), 1.f);
+  shake_ = {offset.x, offset.y};
+  AddRollForce(offset.z * Time::timeScale);
   shakeStrength = shakeStrength < 0.05f ? 0 : shakeStrength * shakeDecay;
 }
 
@@ -439,18 +437,19 @@ void FirstPersonCameraRig::LateUpdate() {
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
   // What carries the body is drawn between its last two steps.
   const float ahead = motor_->CarriedYaw() * (1 - Time::stepProgress);
-  const Quaternion turn = Quaternion::AngleAxis(yaw_ - ahead, Vector3::Up);
+  const Swing swing = SwingNow();
+  const Quaternion turn = Quaternion::AngleAxis(yaw_ + swing.shake.y - ahead, Vector3::Up);
   body.SetRotation(VectorMath::ReplaceNaN4(turn, body.Rotation()));
 
   transform->SetPosition(motor_->SmoothPosition());
-  const Swing swing = SwingNow();
   transform->SetLocalPosition(
       transform->LocalPosition() + swing.position +
       (Hub()->FirstPersonView.Get() ? swing.positionAdd : Vector3(0, swing.positionAdd.y, 0)));
   if (cameraCollision) DoCameraCollision();
 
   UpdatePunch();
-  const Quaternion view = turn * Quaternion::AngleAxis(-pitch_ - shownPunch_.x, Vector3::Left);
+  const float pitch = pitch_ + swing.shake.x + shownPunch_.x;
+  const Quaternion view = turn * Quaternion::AngleAxis(-pitch, Vector3::Left);
   transform->SetRotation(VectorMath::ReplaceNaN4(view, transform->Rotation()));
   const Vector3 roll(0, 0, swing.roll + shownPunch_.y);
   transform->SetLocalEulerAngles(transform->LocalEulerAngles() +

@@ -136,10 +136,12 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   virtual void UpdateSprings();
 
  private:
-  /// What the springs add. They swing in fixed steps; what is seen lies between the last two.
+  /// What the springs and shakes add. They go in fixed steps; what is seen lies between the last
+  /// two.
   struct Swing {
     Vector3 position, positionAdd;
     float roll = 0;
+    Vector2 shake;  ///< pitch, yaw
   };
   Swing SpringStates() const;
   Swing SwingNow() const;
@@ -183,7 +185,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   Vector3 lookPoint_;
   bool lookingAt_ = false;
   bool exposedFlag_ = false;
-  Vector3 shakeOffset_;             ///< of its own shake, as it is in the view now
+  Vector2 shake_;                   ///< its own, after the last step
   float shock_ = 0, shockEnd_ = 0;  ///< the hardest of now, and game time until which it counts
   Vector2 punch_, shownPunch_;      ///< pitch, roll; the view follows the first
   float bobSpeed_ = 0;

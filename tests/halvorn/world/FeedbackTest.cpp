@@ -36,20 +36,27 @@ TEST_F(Feedback, AShakeGetsWeakerWithDistanceAndEndsAtItsEdge) {
 
 TEST_F(Feedback, AShakeFadesInsteadOfLeapingUntilItStops) {
   auto& rig = *player->cameraRig;
+  float leap = 0;
   const auto shake = [&](float strength) {
+    leap = 0;
     rig.shakeStrength = strength;
     rig.shakeDecay = 1;
     float sum = 0, yaw = rig.transform->EulerAngles().y;
     for (int frame = 0; frame < 120; ++frame) {
       world.Step();
       const float last = std::exchange(yaw, rig.transform->EulerAngles().y);
-      sum += std::abs(Mathf::DeltaAngle(last, yaw));
+      const float way = std::abs(Mathf::DeltaAngle(last, yaw));
+      sum += way;
+      leap = std::max(leap, way);
     }
     return sum;
   };
   const float strong = shake(1);
   EXPECT_GT(strong, 2);
   EXPECT_LT(shake(0.06f), strong / 2);
+  Time::timeScale = 0.2f;
+  EXPECT_GT(shake(1), 0.5f);
+  EXPECT_LT(leap, 0.3f) << "it goes on between the steps of physics, which are few then";
 }
 
 TEST_F(Feedback, AHeavyFootIsFeltOnlyWhenItComesDown) {
