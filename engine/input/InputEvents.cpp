@@ -1,7 +1,9 @@
 #include "engine/input/InputEvents.h"
 
+#include <utility>
 #include <vector>
 
+#include "engine/base/Time.h"
 #include "engine/input/Devices.h"
 #include "engine/input/InputKit.h"
 
@@ -25,6 +27,17 @@ void SetTo(KeyCode key, float value) {
 
 void Move(int axis, float distance) {
   waiting->push_back({Event::kMove, &InputKit::Mouse(), axis, distance, {}, {}});
+}
+
+/// Whether somebody has taken the mouse in his hand. Whoever holds a controller may push the table.
+bool IsMeant(const Event& event) {
+  constexpr float kPush = 8, kPause = 0.5f;  // pixels from where it rested; seconds
+  if (event.element == kMouseWheel) return event.value != 0;
+  static Static<Vector2> way;
+  static Static<float> movedAt;
+  if (Time::unscaledTime - std::exchange(*movedAt, Time::unscaledTime) > kPause) *way = {};
+  (event.element == kMouseX ? way->x : way->y) += event.value;
+  return way->Magnitude() >= kPush;
 }
 
 }  // namespace
@@ -77,7 +90,7 @@ void InputEvents::Deliver() {
         const bool moves = event.kind == Event::kMove;
         controller->Set(event.element,
                         event.value + (moves ? controller->Read(event.element).value : 0));
-        if (moves ? event.value != 0 : std::abs(event.value) >= Controller::kPressPoint)
+        if (moves ? IsMeant(event) : std::abs(event.value) >= Controller::kPressPoint)
           for (Ref<InputPlayer> player : InputKit::Players())
             if (player->Holds(controller)) player->lastActive_ = controller;
       }

@@ -225,7 +225,8 @@ void MenuPage::HandleSubmit() {
 void MenuPage::FollowPointer() {
   const Vector2 pointer = Input::mousePosition();
   if (std::exchange(pointer_, pointer) == pointer || Cursor::IsLocked() || selectionLocked) return;
-  if (Input::GetMouseButton(0)) return;  // he drags something
+  if (Input::GetMouseButton(0)) return;         // he drags something
+  if (InputManager::IsUsingJoystick()) return;  // he has only pushed the table
   const Ref<GameObject> object = EventSystem::Raycast(pointer);
   const auto element = object ? object->GetComponentInParent<SelectableElement>() : nullptr;
   if (element && element != selected && element->IsInteractable()) Select(element);

@@ -117,9 +117,14 @@ TEST_F(InputTest, ThePointerIsForThoseWhoUseAMouse) {
   Move("A", 1);
   InputManager::UpdateCursorLock(false);
   EXPECT_FALSE(Cursor::IsVisible());
-  InputEvents::MoveMouse({5, 0});
-  world.Step();
-  InputManager::UpdateCursorLock(false);
+  const auto move = [&](float way) {
+    InputEvents::MoveMouse({way, 0});
+    world.Step();
+    InputManager::UpdateCursorLock(false);
+  };
+  for (int i = 0; i < 20; ++i) move(i % 2 ? -3 : 3);
+  EXPECT_FALSE(Cursor::IsVisible()) << "it only trembles, as the table does";
+  for (int i = 0; i < 3; ++i) move(3);
   EXPECT_TRUE(Cursor::IsVisible());
 }
 
