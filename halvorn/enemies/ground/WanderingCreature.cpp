@@ -135,7 +135,8 @@ void WanderingCreature::Chase() {
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
-  if (isNear && way.y > kHighestLedge && speed_ < kStill) SeekWayUp();
+  if (isNear && way.y > kHighestLedge && speed_ < kStill && !search_)
+    search_ = StartCoroutine(SeekWayUp());
   if (isNear && !CanLand(eye->Position(), way) && Circle(way)) return;
   Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoAlongEdge(GoRound(transform->Forward())));
@@ -199,14 +200,15 @@ WanderingCreature::Ledge WanderingCreature::FindLedge(Vector3 way) const {
 }
 
 /// From below somebody who is out of its reach: to the nearest place from where it gets up to him,
-/// or else out into the open, where it looks again.
-void WanderingCreature::SeekWayUp() {
+/// or else out into the open, where it looks again. One way in each step: all at once would hold
+/// the frame up.
+Routine WanderingCreature::SeekWayUp() {
   constexpr float kTurn = 15, kFurthest = 40, kEach = 5, kRoom = 1.5f;  // degrees; metres
   constexpr float kLongest = 5;                                         // seconds
   const Vector3 feet = transform->Position();
   const bool looksAgain = std::exchange(seeksOn_, false);
   float nearest = kFurthest, best = 0;
-  Vector3 open;  // another one each time
+  Vector3 found, open;  // another one each time
   for (float turn = 0; turn < 360; turn += kTurn) {
     const Vector3 ahead = Quaternion::Euler(0, turn, 0) * Vector3::Forward;
     const auto wall = Physics::Raycast(eye->Position(), ahead, kFurthest, kSolidLayers);
@@ -214,18 +216,21 @@ void WanderingCreature::SeekWayUp() {
     for (float far = kEach; far < std::min(free, nearest); far += kEach)
       if (LeadsUp(feet + ahead * far)) {
         nearest = far;
-        wayUp_ = feet + ahead * far;
+        found = feet + ahead * far;
       }
-    const float draw = free * Random::Range(0.4f, 1.f);
-    if (draw <= best) continue;
-    best = draw;
-    open = ahead * free;
+    if (const float draw = free * Random::Range(0.4f, 1.f); draw > best) {
+      best = draw;
+      open = ahead * free;
+    }
+    co_await FixedStep();
+    if (!tracker_->target) co_return;
   }
   if (nearest == kFurthest) {
-    if (looksAgain) return;
+    if (looksAgain) co_return;
     seeksOn_ = true;
-    wayUp_ = feet + open;
+    found = feet + open;
   }
+  wayUp_ = found;
   seeksUntil_ = Time::time + kLongest;
 }
 
@@ -255,7 +260,7 @@ bool WanderingCreature::GoesToWayUp() {
   if (seeksUntil_ == 0) return false;
   if (Time::time >= seeksUntil_ || way.Magnitude() < arriveDistance) {
     seeksUntil_ = 0;
-    if (seeksOn_) SeekWayUp();
+    if (seeksOn_) search_ = StartCoroutine(SeekWayUp());
   }
   if (seeksUntil_ == 0 || TargetWay().y < kHighestLedge) return false;
   TurnTo(way);

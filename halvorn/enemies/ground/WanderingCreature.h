@@ -67,7 +67,7 @@ class WanderingCreature : public StunPart {
   bool Climbs(Vector3 way);
   Ledge FindLedge(Vector3 way) const;
   void RiseToLedge();
-  void SeekWayUp();
+  Routine SeekWayUp();
   bool LeadsUp(Vector3 place) const;
   bool GoesToWayUp();
   bool CanLeap(Vector3 way, Vector3 meeting) const;
@@ -137,6 +137,7 @@ class WanderingCreature : public StunPart {
 
   Vector3 wayUp_;         ///< to there it runs first, when its target is too high above it,
   bool seeksOn_ = false;  ///< from there
+  RoutineHandle search_;
   float seeksUntil_ = 0;  ///< game time; until then
 
   TYPE(WanderingCreature, StunPart)
