@@ -17,8 +17,23 @@ void SelectionHighlighter::ShowHighlighted() {
 void SelectionHighlighter::ShowNormal() { SetColour(button_->colors.normalColor); }
 void SelectionHighlighter::ShowPressed() { SetColour(button_->colors.pressedColor); }
 
+void SelectionHighlighter::OnPointerEnter(const PointerEventData&) {
+  isPointedAt_ = true;
+  ShowHighlighted();
+}
+void SelectionHighlighter::OnPointerExit(const PointerEventData&) {
+  isPointedAt_ = false;
+  Refresh();
+}
+
 void SelectionHighlighter::OnPointerDown(const PointerEventData& event) {
   if (event.button == 0 && button_->IsInteractable()) ShowPressed();
+}
+
+/// He may click once more.
+void SelectionHighlighter::OnPointerUp(const PointerEventData&) {
+  Refresh();
+  if (isPointedAt_) ShowHighlighted();
 }
 
 void SelectionHighlighter::Refresh() {

@@ -27,15 +27,16 @@ class SelectionHighlighter : public Behaviour {
 
  protected:
   void Awake() override;
-  void OnPointerEnter(const PointerEventData&) override { ShowHighlighted(); }
-  void OnPointerExit(const PointerEventData&) override { Refresh(); }
+  void OnPointerEnter(const PointerEventData&) override;
+  void OnPointerExit(const PointerEventData&) override;
   void OnPointerDown(const PointerEventData&) override;
-  void OnPointerUp(const PointerEventData&) override { Refresh(); }
+  void OnPointerUp(const PointerEventData&) override;
   void OnSelect(const PointerEventData&) override { Refresh(); }
   void OnDeselect(const PointerEventData&) override { Refresh(); }
 
  private:
   Ref<Button> button_;  ///< on the same object
+  bool isPointedAt_ = false;
 
   TYPE(SelectionHighlighter, Behaviour)
 };
