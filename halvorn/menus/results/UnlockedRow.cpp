@@ -20,7 +20,7 @@
 
 namespace halvorn {
 
-DESCRIBE(UnlockedRow, FIELDS(entryPrefab, entryParent, header, offerText, mostNamed))
+DESCRIBE(UnlockedRow, FIELDS(entryPrefab, entryParent, header, offerText, namesTogether))
 
 Ref<IconTextGroup> UnlockedRow::AddEntry() { return Instantiate(entryPrefab, entryParent); }
 
@@ -35,11 +35,6 @@ void UnlockedRow::Show(const std::string& machine) {
   Write();
 }
 
-/// Names are those of birds and beasts, and say nothing to whoever hasn't met them.
-static std::string InSmall(std::string_view kind) {
-  return Text("<size=65%>, ", Localizer::Translate(kind), "</size>");
-}
-
 static std::string_view DescribeKind(const ContentDefinition& item) {
   const std::string_view kind = ItemInfoPanel::KindOfItem(item);
   return kind == "Weapon" ? "a weapon" : kind == "Gadget" ? "a gadget" : "something to carry";
@@ -47,6 +42,7 @@ static std::string_view DescribeKind(const ContentDefinition& item) {
 
 void UnlockedRow::Write() {
   HierarchyUtility::DestroyChildren(*entryParent);
+  std::vector<NamedThing> things;
   const auto pools = ItemPoolManager::Instance();
   const auto isNew = [&](const std::string& discovery) {
     return !discovery.empty() &&
@@ -57,20 +53,36 @@ void UnlockedRow::Write() {
     if (isNew(item->requiredDiscovery)) {
       const auto entry = AddEntry();
       entry->SetIcon(item);
-      if (entry->label) entry->label->text += InSmall(DescribeKind(*item));
+      things.push_back({entry->label, Localizer::Translate(DescribeKind(*item))});
     }
   for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll()) {
     if (!isNew(kit->unlockKey)) continue;
     const auto entry = AddEntry();
     entry->icon->sprite = kit->icon;
-    if (entry->label) entry->label->text = kit->DisplayName() + InSmall("a kit");
+    entry->label->text = kit->DisplayName();
+    things.push_back({entry->label, Localizer::Translate("a kit")});
   }
-  const int count = entryParent->ChildCount();
-  if (header) header->SetActive(count > 0);
-  if (count > mostNamed)
-    for (const auto& entry : entryParent->GetComponentsInChildren<IconTextGroup>())
-      if (entry->label) entry->label->gameObject->SetActive(false);
+  if (header) header->SetActive(!things.empty());
+  if (namesTogether && things.size() > 1)
+    WriteTogether(things);
+  else
+    for (const auto& [label, kind] : things) label->text += Text("<size=65%>, ", kind, "</size>");
   if (offerText) offerText->text = pools ? DescribeOffer() : "";
+}
+
+/// Each on a line of its own, all as high together as a picture.
+void UnlockedRow::WriteTogether(const std::vector<NamedThing>& things) {
+  constexpr std::size_t kMostExplained = 2, kMostNamed = 3;  // there is room for no more
+  std::string lines;
+  for (const auto& [label, kind] : things) {
+    lines += Text(lines.empty() ? "" : "\n", label->text);
+    if (things.size() <= kMostExplained) lines += Text(", ", kind);
+    label->gameObject->SetActive(false);
+  }
+  if (things.size() > kMostNamed) return;
+  const Ref<Label>& last = things.back().label;
+  last->gameObject->SetActive(true);
+  last->text = Text("<size=24>", lines, "</size>");
 }
 
 bool UnlockedRow::IsEmpty() const {

@@ -19,9 +19,9 @@ class UnlockedRow : public Behaviour {
  public:
   Ref<IconTextGroup> entryPrefab;
   Ref<Transform> entryParent;
-  Ref<GameObject> header;  ///< there while something is new; may be none
-  Ref<Label> offerText;    ///< may be none
-  int mostNamed = 100;     ///< of more things than these only the pictures are shown
+  Ref<GameObject> header;      ///< there while something is new; may be none
+  Ref<Label> offerText;        ///< may be none
+  bool namesTogether = false;  ///< those of several things stand behind the last of them
 
   /// All that nobody has told him of yet, and what this great machine gives; empty for none.
   void Show(const std::string& machine = {});
@@ -31,7 +31,14 @@ class UnlockedRow : public Behaviour {
   void Start() override;
 
  private:
+  /// Names are those of birds and beasts, and say nothing to whoever hasn't met them.
+  struct NamedThing {
+    Ref<Label> label;
+    std::string kind;
+  };
+
   void Write();
+  static void WriteTogether(const std::vector<NamedThing>& things);
   Ref<IconTextGroup> AddEntry();
   static std::string DescribeOffer();
 

@@ -40,6 +40,7 @@
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/halvorn/Run.h"
@@ -145,6 +146,17 @@ TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
   base.Profile().discoveredNames.push_back("Fencer");
   row->Show();
   EXPECT_THAT(row->offerText->text, testing::HasSubstr("you can take along"));
+}
+
+TEST(Shop, NamesAllThatIsNewAtOnce) {
+  ShopVisit base;
+  base.Profile().ownedNames.push_back("moth");
+  RunInventory::Instance()->record.news = {"Run 6", "10 Darts"};
+  const auto row = RunEndSequence::Instance()->unlocked;
+  row->Show();
+  std::string shown;
+  for (const auto& label : row->entryParent->GetComponentsInChildren<Label>()) shown += label->text;
+  EXPECT_THAT(shown, testing::HasSubstr("Moth, a gadget\nFalconer, a kit"));
 }
 
 TEST(Shop, HasASignForEachKind) {
