@@ -253,15 +253,15 @@ void RunInventory::CheckUnlockAchievements() {
   const auto pools = ItemPoolManager::Instance();
   if (!saves || !pools) return;
   const auto& owned = saves->profile.ownedNames;
-  int all = 0, bought = 0;
+  int all = 0, his = 0;
   for (ContentDefinition& item : Alive(pools->pool)) {
-    if (item.unlockPrice <= 0 || !item.requiredDiscovery.empty()) continue;  // not for sale
+    if (item.unlockPrice <= 0) continue;
     ++all;
-    bought += std::find(owned.begin(), owned.end(), item.Id()) != owned.end();
+    his += std::find(owned.begin(), owned.end(), item.Id()) != owned.end();
   }
-  if (bought == 0) return;
+  if (his == 0) return;
   Unlock("FIRST_BOUGHT");
-  if (bought >= all - 2) Unlock("ALL_BOUGHT");
+  if (his >= all - 2) Unlock("ALL_BOUGHT");
 }
 
 // ---- Its file ----------------------------------------------------------------------------------

@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/services/SteamClient.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
@@ -162,6 +164,30 @@ TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
   EXPECT_EQ(gifts.front(), swallow);
   EXPECT_FALSE(ItemPoolManager::IsLocked(swallow));
   EXPECT_TRUE(pools->TakeGifts().empty());
+}
+
+/// With three purchases he hasn't got it all yet: most things come by what he does.
+TEST_F(CollectionDeathTest, HonoursWhoeverOwnsAllButTwoThings) {
+  Game game;
+  const auto pools = game.world.Create<ItemPoolManager>();
+  game.world.Step();
+  auto& owned = SaveManager::Instance()->profile.ownedNames;
+  const auto isHonoured = [] {
+    RunInventory::CheckUnlockAchievements();
+    BackgroundWorker::FinishWrites();
+    return SteamClient::IsAchieved("ALL_BOUGHT");
+  };
+  for (const auto& item : pools->pool)
+    if (item->requiredDiscovery.empty() && !std::ranges::count(owned, item->Id()))
+      owned.push_back(item->Id());
+  EXPECT_FALSE(isHonoured());
+  EXPECT_TRUE(SteamClient::IsAchieved("FIRST_BOUGHT"));
+  owned.clear();
+  for (const auto& item : pools->pool) owned.push_back(item->Id());
+  owned.resize(owned.size() - 3);
+  EXPECT_FALSE(isHonoured());
+  owned.push_back(pools->pool.back()->Id());
+  EXPECT_TRUE(isHonoured());
 }
 
 }  // namespace
