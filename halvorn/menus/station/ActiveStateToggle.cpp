@@ -25,8 +25,9 @@ void ActiveStateToggle::Update() {
 void ActiveStateToggle::Refresh() {
   seenChanges_ = *changes_;
   if (!useInventory) return;
-  for (const OwnedObject& entry : entries)
-    entry.object->SetActive(RunInventory::Instance()->ContainsId(entry.key));
+  HideAll();
+  for (const OwnedObject& entry : entries)  // an object may have several keys
+    if (RunInventory::Instance()->ContainsId(entry.key)) entry.object->SetActive(true);
 }
 
 void ActiveStateToggle::HideAll() {

@@ -41,6 +41,7 @@ TEST_F(Base, ShowsWhatThePlayerOwns) {
   shelf->useInventory = true;
   for (const char* key : {"Serpent", "Walker"})
     shelf->entries.push_back({key, world.Create(key), {}});
+  shelf->entries.push_back({"Another walker", shelf->entries[1].object, {}});  // as good as it
   world.Run(0.1f);
   EXPECT_FALSE(shelf->entries[0].object->activeSelf());
 
