@@ -29,7 +29,7 @@ void TimedEntryPage::Start() {
 
 void TimedEntryPage::WriteTitle() {
   if (!isShown_) return;
-  titleText->text = Format(Localizer::Translate("{0} is silent"),
+  titleText->text = Format(Localizer::Translate("The {0} is silent"),
                            Localizer::Translate(SaveManager::Run().newestDiscovery.name, "Things"));
 }
 
