@@ -302,7 +302,7 @@ void FirstPersonMotor::OnStart_Jump() {
   if ((freeFly && !grounded_) || Time::timeScale == 0) return;
   FollowTimeScale();
   RestartFall();
-  throttle_.y = jumpImpulse / Time::timeScale;
+  throttle_.y = std::max(throttle_.y, jumpImpulse / Time::timeScale);  // a dash may be faster
 }
 
 // ---- Gravity and sliding -----------------------------------------------------------------------

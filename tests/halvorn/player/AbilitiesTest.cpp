@@ -157,6 +157,11 @@ TEST_F(Abilities, DashesNoHigherThanFar) {
     Release("Dash");
     EXPECT_NEAR(Highest(1.5f), 5.7f * std::sin(-pitch * Mathf::kDeg2Rad), 0.25f) << pitch;
   }
+  Press("Dash");
+  Press("Jump");
+  Release("Jump");
+  Release("Dash");
+  EXPECT_NEAR(Highest(1.5f), 5.7f, 0.25f) << "a jump that comes with it takes nothing away";
 }
 
 TEST_F(Abilities, PaysForDashesUnlessTheyAreFree) {
