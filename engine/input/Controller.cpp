@@ -180,8 +180,10 @@ float Controller::TiltOf(InputElement axis) const {
 
 void Controller::BeginFrame() {
   for (Spot& spot : spots_) spot.up = spot.down = {};
-  for (const int motor : {0, 1})
-    if (motors_[motor].level && Time::unscaledTime >= motors_[motor].end) SetVibration(motor, 0);
+  bool ends = false;
+  for (auto& pulses : motors_)
+    ends |= std::erase_if(pulses, [](Pulse it) { return Time::unscaledTime >= it.end; }) > 0;
+  if (ends) Devices::Vibrate(*this);
   if (kind == ControllerKind::Mouse)
     for (const int axis : {kMouseX, kMouseY, kMouseWheel}) Set(axis, 0);
 }
@@ -209,14 +211,26 @@ std::vector<InputElement> Controller::PressedElements() const {
 
 void Controller::SetVibration(int motor, float level, float seconds) {
   if (motor < 0 || motor > 1) return;
-  motors_[motor] = {std::clamp(level, 0.f, 1.f),
-                    seconds > 0 ? Time::unscaledTime + seconds : std::numeric_limits<float>::max()};
+  constexpr float kEndless = std::numeric_limits<float>::max();
+  const Pulse added{std::clamp(level, 0.f, 1.f),
+                    seconds > 0 ? Time::unscaledTime + seconds : kEndless};
+  std::erase_if(motors_[motor], [&](Pulse it) {
+    const bool isHidden = it.level <= added.level && it.end <= added.end;
+    return seconds <= 0 || it.end == kEndless || isHidden;
+  });
+  motors_[motor].push_back(added);
   Devices::Vibrate(*this);
 }
 
 void Controller::StopVibration() {
-  motors_[0] = motors_[1] = {};
+  for (auto& pulses : motors_) pulses.clear();
   Devices::Vibrate(*this);
+}
+
+float Controller::VibrationLevel(int motor) const {
+  float strongest = 0;
+  for (const Pulse& pulse : motors_[motor & 1]) strongest = std::max(strongest, pulse.level);
+  return strongest;
 }
 
 }  // namespace engine

@@ -52,10 +52,11 @@ class Controller : public Tracked {
   /// Buttons and halves of axes that went down in this frame.
   std::vector<InputElement> PressedElements() const;
 
-  /// Motor 0 is the strong one, 1 the quick one. 0 seconds last until the next call.
+  /// Motor 0 is the strong one, 1 the quick one. 0 seconds last until the next call. Of several at
+  /// a time the strongest is felt.
   void SetVibration(int motor, float level, float seconds = 0);
   void StopVibration();
-  float VibrationLevel(int motor) const { return motors_[motor & 1].level; }
+  float VibrationLevel(int motor) const;
 
  private:
   friend struct InputEvents;
@@ -71,12 +72,12 @@ class Controller : public Tracked {
     float value = 0;
     Edges up, down;  ///< to the positive and to the negative side
   };
-  struct Motor {
+  struct Pulse {
     float level = 0;
     float end = 0;
   };
   std::vector<Spot> spots_;
-  Motor motors_[2];
+  std::vector<Pulse> motors_[2];
 };
 
 }  // namespace engine

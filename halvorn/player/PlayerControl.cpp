@@ -169,8 +169,7 @@ void PlayerCharacter::PlayHurtFeedback() {
 }
 
 void PlayerCharacter::Vibrate(float strength, float seconds) {
-  if (!SaveManager::Options().vibration) return;
-  for (int motor : {0, 1}) InputManager::Player()->SetVibration(motor, strength, seconds);
+  for (int motor : {0, 1}) InputManager::Vibrate(motor, strength, seconds);
 }
 
 float PlayerCharacter::NoiseFactor() const {

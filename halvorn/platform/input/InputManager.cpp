@@ -13,6 +13,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 
@@ -187,6 +188,11 @@ bool InputManager::IsUsingJoystick() {
 }
 
 int InputManager::QueryControllerState() { return static_cast<int>(InputKit::Joysticks().size()); }
+
+void InputManager::Vibrate(int motor, float strength, float seconds) {
+  if (IsUsingJoystick() && SaveManager::Options().vibration)
+    Player()->LastActiveController()->SetVibration(motor, strength, seconds);
+}
 
 bool InputManager::IsConsoleOpen() {
   const Ref<Console> console = Console::Instance();

@@ -100,6 +100,8 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static bool IsUsingJoystick();
   static bool IsUsingKeyboardMouse() { return !IsUsingJoystick(); }
   static int QueryControllerState();  ///< the number of joysticks
+  /// If he wants that. Only what is in his hands: another controller would rattle on the table.
+  static void Vibrate(int motor, float strength, float seconds);
   static bool IsConsoleOpen();
 
   /// What is bound on joysticks, or on keyboard and mouse.

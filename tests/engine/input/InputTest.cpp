@@ -177,6 +177,15 @@ TEST_F(InputTest, StopsVibratingInTime) {
   world.Run(0.1f);
   EXPECT_EQ(joystick->VibrationLevel(0), 0);
   EXPECT_EQ(joystick->VibrationLevel(1), 1);
+
+  Player().SetVibration(0, 1, 0.25f);  // a blow, and a shot right after it
+  Player().SetVibration(0, 0.3f, 0.35f);
+  world.Run(0.2f);
+  EXPECT_EQ(joystick->VibrationLevel(0), 1);
+  world.Run(0.1f);
+  EXPECT_EQ(joystick->VibrationLevel(0), 0.3f);
+  Player().SetVibration(1, 0);
+  EXPECT_EQ(joystick->VibrationLevel(1), 0);
 }
 
 struct RebindTest : InputTest, Tracked {

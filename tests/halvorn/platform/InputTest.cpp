@@ -128,6 +128,18 @@ TEST_F(InputTest, ThePointerIsForThoseWhoUseAMouse) {
   EXPECT_TRUE(Cursor::IsVisible());
 }
 
+TEST_F(InputTest, OnlyWhatIsInHisHandsVibrates) {
+  const auto other = InputKit::Connect(ControllerKind::Joystick, "On the table");
+  Move("A", 1);
+  InputManager::Vibrate(0, 1, 0.1f);
+  EXPECT_EQ(joystick->VibrationLevel(0), 1);
+  EXPECT_EQ(other->VibrationLevel(0), 0);
+  world.Run(0.2f);
+  Tap(KeyCode::Space);
+  InputManager::Vibrate(0, 1, 0.1f);
+  EXPECT_EQ(joystick->VibrationLevel(0), 0);
+}
+
 TEST_F(InputTest, LookingAroundKeepsItsSpeedAtAnyFrameRate) {
   const auto reader = world.Create<ActionInputReader>();
   world.Create<SaveFiles>();
