@@ -1,5 +1,7 @@
 #include "halvorn/combat/projectiles/AttachedPushForce.h"
 
+#include <algorithm>
+
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
@@ -36,7 +38,6 @@ void AttachedPushForce::Update() {
   if (attachedParent_ != Ref<Transform>(transform->Parent())) AttachToParent();
   if (!targetBody_) return;
   hitTimer_ += Time::deltaTime;
-  if (targetRigidbody_ && projectile_ && pushForce > 0) Push();
   if (hitTimer_ <= hitInterval) return;
   hitTimer_ -= hitInterval;
   const auto owner = projectile_ ? projectile_->Owner() : nullptr;
@@ -47,14 +48,20 @@ void AttachedPushForce::Update() {
     targetBody_->TakeDamage(hitDamage);
 }
 
-/// Onwards, as the shot flew; light things no faster than heavy ones.
+void AttachedPushForce::FixedUpdate() {
+  if (targetBody_ && targetRigidbody_ && projectile_ && pushForce > 0) Push();
+}
+
+/// Onwards, as the shot flew; light things no faster than heavy ones, however many push them.
 void AttachedPushForce::Push() {
   constexpr float kFastest = 3;  // metres a second
   const Vector3 way = projectile_->LaunchVelocity().Normalized();
   if (way == Vector3::Zero) return;
   transform->SetRotation(Quaternion::LookRotation(way));
   const float missing = kFastest - Vector3::Dot(targetRigidbody_->Velocity(), way);
-  const float push = Mathf::Min(Time::deltaTime * pushForce, missing * targetRigidbody_->Mass());
+  const auto all = targetRigidbody_->GetComponentsInChildren<AttachedPushForce>();
+  const float share = missing * targetRigidbody_->Mass() / std::max<std::size_t>(all.size(), 1);
+  const float push = Mathf::Min(Time::fixedDeltaTime * pushForce, share);
   if (push > 0)
     targetRigidbody_->AddForceAtPosition(way * push, transform->Position(), ForceMode::Impulse);
 }

@@ -29,6 +29,7 @@ class AttachedPushForce : public Behaviour {
  protected:
   void Start() override;
   void Update() override;
+  void FixedUpdate() override;
 
  private:
   void Push();

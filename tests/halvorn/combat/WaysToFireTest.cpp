@@ -9,6 +9,7 @@
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/AttachedPushForce.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
@@ -808,6 +809,26 @@ TEST_F(WayToFire, PecksOnThoughThePlateUnderItBreaksOff) {
   EXPECT_LT(before, 8);
   world.Run(1);
   EXPECT_LT(body->health, before - 1);
+}
+
+TEST_F(WayToFire, PushesALightThingNoFasterWithSixOxpeckersThanWithOne) {
+  Take("weapons/oxpecker");
+  const auto victim = Target({0, 1.5f, 12}, 1000);
+  const auto body = victim->gameObject->AddComponent<Rigidbody>();
+  body->SetMass(6);
+  body->useGravity = false;
+  body->SetConstraints(Rigidbody::kFreezeAll);
+  for (int shot = 0; shot < 6; ++shot) {
+    Aim({0, 1.5f, 12});
+    Fire(0.02f);
+    world.Run(0.35f);
+  }
+  const auto peckers = victim->GetComponentsInChildren<AttachedPushForce>();
+  ASSERT_EQ(peckers.size(), 6u);
+  for (const auto& it : peckers) it->hitInterval = 100;  // a blow pushes, too
+  body->SetConstraints(Rigidbody::kFreezeRotation);
+  world.Run(1);
+  EXPECT_NEAR(body->Velocity().z, 3, 0.2f);
 }
 
 TEST_F(WayToFire, PecksAlsoWhoeverStandsRightBeforeHim) {
