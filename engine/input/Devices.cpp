@@ -19,7 +19,8 @@
 namespace engine {
 namespace {
 
-constexpr float kDeadZone = 0.15f;  // of a stick; what lies beyond is spread over the whole range
+// Of a stick's way; what lies between is spread over the whole range. Worn ones reach no further.
+constexpr float kDeadZone = 0.15f, kFullyOver = 0.95f;
 
 struct Joystick {
   SDL_GameController* device;
@@ -163,9 +164,10 @@ void MoveStick(const SDL_ControllerAxisEvent& event) {
   const int first = isTrigger ? event.axis : event.axis & ~1;  // across, then down
   const Vector2 way(read(first), isTrigger ? 0 : -read(first + 1));
   const float far = way.Magnitude();
-  const Vector2 beyond = far > kDeadZone
-                             ? way * ((std::min(far, 1.f) - kDeadZone) / (1 - kDeadZone) / far)
-                             : Vector2();
+  const Vector2 beyond =
+      far > kDeadZone
+          ? way * ((std::min(far, kFullyOver) - kDeadZone) / (kFullyOver - kDeadZone) / far)
+          : Vector2();
   Set(event.which, kFirstJoystickAxis + first, beyond.x);
   if (!isTrigger) Set(event.which, kFirstJoystickAxis + first + 1, beyond.y);
 }
