@@ -216,7 +216,7 @@ void RunInventory::CountDeviceShown() {
 void RunInventory::CountTimerRestart() {
   if (RunStatistics* run = CurrentStatistics()) ++run->timerRestarts;
   const auto inventory = Instance();
-  if (!inventory) return;
+  if (!inventory || IsTrial()) return;
   ++inventory->record.activity.timerRestarts;
   inventory->NoteChange();
 }

@@ -215,6 +215,7 @@ void LevelManager::AbortLevel() {
   EndAlert();
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) {  // there is no run that would go on
+    RunInventory::CountTimerRestart();
     StartCoroutine(ReturnToMenu(levelTime));
     return;
   }

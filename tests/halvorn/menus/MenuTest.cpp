@@ -660,6 +660,7 @@ TEST_F(Menu, LeadsToAGreatMachineAndBackWhenItHasFallen) {
   for (int i = 0; i < 40 && PlayerCharacter::Instance(); ++i) world.Run(0.5f);
   WaitForScene();
   ASSERT_FALSE(PlayerCharacter::Instance());
+  EXPECT_EQ(RunInventory::Instance()->record.activity.timerRestarts, 0) << "it was no level";
   EXPECT_EQ(Selected(), "Half ring") << "the next one stands below it";
   Press(KeyCode::Escape);
   EXPECT_EQ(Selected(), "Machines");

@@ -357,6 +357,7 @@ TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   EnterLevel();
   BeatMachines();
   Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
+  EXPECT_EQ(RunInventory::Instance()->record.activity.timerRestarts, 1) << "as its machines count";
 }
 
 TEST_F(Road, WaitsForWhoGoesToTheMenu) {
