@@ -1,5 +1,6 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "engine/base/Language.h"
@@ -76,22 +77,24 @@ static float LeftOf(WeaponItem& weapon) {
   return weapon.StartingAmmo();
 }
 
-/// He has it, but no place was free for it when he got it between levels.
+static WeaponSlotKind PlaceOf(const ContentIdEntry& entry) {
+  return static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
+}
+
+/// He has it, but has left it aside, or no place was free for it when he got it between levels.
 static bool IsPutAway(const Ref<ContentDefinition>& item) {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   if (player.SequenceContains(item)) return false;
+  const auto& loadout = SaveManager::Run().loadout;
+  const auto entry = std::ranges::find(loadout, item->Id(), &ContentIdEntry::contentId);
+  if (entry != loadout.end()) return PlaceOf(*entry) == WeaponSlotKind::Unassigned;
   if (const auto* gadget = dynamic_cast<StatModifierDefinition*>(item.Get()))
     return !gadget->statFlag && !player.slotContainer->IsHoldingNothing();
-  std::size_t taken = player.GetOwnSequence().size();
-  for (const ContentIdEntry& entry : SaveManager::Run().loadout) {
-    const int place = std::atoi(entry.detail.c_str());
-    if (place < static_cast<int>(WeaponSlotKind::Weapon1) ||
-        place > static_cast<int>(WeaponSlotKind::Weapon4))
-      continue;
-    if (entry.contentId == item->Id()) return false;
-    ++taken;
-  }
-  return taken >= player.equipSlots.size();
+  const auto isInHand = [](WeaponSlotKind place) {
+    return place >= WeaponSlotKind::Weapon1 && place <= WeaponSlotKind::Weapon4;
+  };
+  const auto kept = std::ranges::count_if(loadout, isInHand, PlaceOf);
+  return player.GetOwnSequence().size() + kept >= player.equipSlots.size();
 }
 
 static std::string DescribeWhereItIs(const Ref<ContentDefinition>& item) {

@@ -540,6 +540,9 @@ TEST_F(ShopDeathTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
   EXPECT_EQ(buy("toad"), "You have it with you");
   EXPECT_EQ(buy("snail"), "Put away. Press I in a level to take it in hand");
   EXPECT_EQ(buy("hen"), "You have it with you");
+
+  run.loadout = {{"finch", "5"}, {"flock", "0"}};
+  EXPECT_EQ(buy("flock"), "Put away. Press I in a level to take it in hand") << "as he wants it";
 }
 
 TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
