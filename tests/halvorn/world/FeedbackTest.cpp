@@ -37,13 +37,13 @@ TEST_F(Feedback, AShakeGetsWeakerWithDistanceAndEndsAtItsEdge) {
 TEST_F(Feedback, AShakeFadesInsteadOfLeapingUntilItStops) {
   auto& rig = *player->cameraRig;
   float leap = 0;
-  const auto shake = [&](float strength) {
+  const auto shake = [&](float strength, int rate = 60) {
     leap = 0;
     rig.shakeStrength = strength;
     rig.shakeDecay = 1;
     float sum = 0, yaw = rig.transform->EulerAngles().y;
-    for (int frame = 0; frame < 120; ++frame) {
-      world.Step();
+    for (int frame = 0; frame < 2 * rate; ++frame) {
+      world.Step(1.f / rate);
       const float last = std::exchange(yaw, rig.transform->EulerAngles().y);
       const float way = std::abs(Mathf::DeltaAngle(last, yaw));
       sum += way;
@@ -54,9 +54,8 @@ TEST_F(Feedback, AShakeFadesInsteadOfLeapingUntilItStops) {
   const float strong = shake(1);
   EXPECT_GT(strong, 2);
   EXPECT_LT(shake(0.06f), strong / 2);
-  Time::timeScale = 0.2f;
-  EXPECT_GT(shake(1), 0.5f);
-  EXPECT_LT(leap, 0.3f) << "it goes on between the steps of physics, which are few then";
+  EXPECT_GT(shake(1, 240), 2);
+  EXPECT_LT(leap, 0.3f) << "it goes on between the steps of physics";
 }
 
 TEST_F(Feedback, AHeavyFootIsFeltOnlyWhenItComesDown) {
