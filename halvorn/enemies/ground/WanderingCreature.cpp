@@ -34,17 +34,12 @@ DESCRIBE(WanderingCreature,
                 pauseTime, arriveDistance, weave, pounceRange, pounceForce, leapLead, crouchTime,
                 restTime, crouchSound, leapBehaviours))
 
-constexpr float kLooksRight = 10;      // degrees; it leaps at nobody further aside
-constexpr float kOvershoot = 2.5f;     // metres that a leap may go too far
-constexpr float kJump = 6;             // metres below its eye; it leaps no deeper
-constexpr float kDrop = 40;            // the same, where it lets itself fall after somebody
-constexpr float kHighestLedge = 4.5f;  // metres that it leaps up at once
-constexpr float kAbove = 1;            // metres that it needs over an edge
-constexpr float kStill = 1;            // metres a second; it doesn't crouch in a run
-constexpr float kCrouched = 0.1f;      // of its turn rate; who runs past it then is missed
-constexpr float kSpare = 1;            // metres that it backs off too far
-constexpr float kTurn = 0.8f;          // seconds until another may crouch: one can dodge each
-constexpr float kBlend = 0.12f;        // seconds from one pose to the next
+constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
+constexpr float kStill = 1;        // metres a second; it doesn't crouch in a run
+constexpr float kCrouched = 0.1f;  // of its turn rate; who runs past it then is missed
+constexpr float kSpare = 1;        // metres that it backs off too far
+constexpr float kTurn = 0.8f;      // seconds until another may crouch: one can dodge each
+constexpr float kBlend = 0.12f;    // seconds from one pose to the next
 
 void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
@@ -52,6 +47,8 @@ void WanderingCreature::Start() {
   fall_ = GetComponent<WalkerFall>();
   legs_ = GetComponent<WalkerBodyComponent>();
   if (!eye) eye = transform;
+  if (!landingProbe) landingProbe = transform;
+  ground_ = {transform, eye, tracker_};
   phase_ = Random::value();
   EndLeap();
 }
@@ -89,7 +86,7 @@ bool WanderingCreature::FindRoom() {
     for (const auto& spot : spots) {
       if (!spot || Ref<RoomArea>(spot->owner) != home) continue;
       const Vector3 way = SpatialMath::Flatten(spot->transform->Position() - eye->Position());
-      if (IsClear(way, way.Magnitude())) seen.push_back(spot);
+      if (ground_.IsClear(way, way.Magnitude())) seen.push_back(spot);
     }
   };
   look(nodes);
@@ -99,10 +96,6 @@ bool WanderingCreature::FindRoom() {
   targetPoint_ = home_ = transform->Position();
   hasWaypoint_ = true;
   return true;
-}
-
-bool WanderingCreature::IsClear(Vector3 way, float distance) const {
-  return !Physics::Raycast(eye->Position(), way, distance, kSolidLayers);
 }
 
 // ---- Hunting -----------------------------------------------------------------------------------
@@ -135,9 +128,9 @@ void WanderingCreature::Chase() {
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
-  if (isNear && way.y > kHighestLedge && speed_ < kStill && !search_)
+  if (isNear && way.y > GroundSense::kHighestLedge && speed_ < kStill && !search_)
     search_ = StartCoroutine(SeekWayUp());
-  if (isNear && !CanLand(eye->Position(), way) && Circle(way)) return;
+  if (isNear && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;
   Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoAlongEdge(GoRound(transform->Forward())));
   if (isNear && CanLeap(way, meeting)) Crouch(way);
@@ -163,7 +156,7 @@ bool WanderingCreature::KeepsAway(float distance) {
 /// Onto what stands between it and whoever is up there. False when it can't, or needn't.
 bool WanderingCreature::Climbs(Vector3 way) {
   constexpr float kRunUp = 2;  // metres
-  const Ledge ledge = FindLedge(way);
+  const auto ledge = ground_.FindLedge(way, pounceRange);
   if (ledge.height == 0) return false;
   const bool isThere = ledge.distance < kRunUp;
   Change(isThere ? -4 * deceleration : acceleration, chaseSpeed);
@@ -172,31 +165,6 @@ bool WanderingCreature::Climbs(Vector3 way) {
       Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) <= kLooksRight)
     Crouch(way);
   return true;
-}
-
-/// The edge that it can leap onto on its way up to its target; stairs it walks.
-WanderingCreature::Ledge WanderingCreature::FindLedge(Vector3 way) const {
-  constexpr float kLowest = 1.1f, kHighest = kHighestLedge, kOnto = 0.2f, kWall = 0.6f;  // metres
-  if (way.y < kLowest) return {};
-  const Vector3 feet = transform->Position(), ahead = SpatialMath::Flatten(way).Normalized();
-  const float reach = std::min(pounceRange, SpatialMath::Flatten(way).Magnitude());
-  const auto wall =
-      Physics::Raycast(feet + Vector3::Up * (kLowest / 2), ahead, reach, kSolidLayers);
-  if (!wall || wall.normal.y > kWall || !IsClear(Vector3::Up, kHighest)) return {};
-  const Vector3 into = -SpatialMath::Flatten(wall.normal).Normalized();
-  const Vector3 above = Vector3::Up * (kHighest + kAbove);
-  const auto heightAt = [&](float distance) {
-    const auto top = Physics::Raycast(wall.point + into * distance + above, Vector3::Down,
-                                      kHighest + kAbove, kFirmLayers);
-    return top && top.normal.y > kWall ? top.point.y - feet.y : 0;
-  };
-  const Vector3 over = wall.point + into * (kOnto + kAbove) - feet;
-  if (Physics::Raycast(feet + above, SpatialMath::Flatten(over), over.Magnitude(), kSolidLayers))
-    return {};
-  const float height = heightAt(kOnto);
-  const bool leadsUp = height > kLowest && height < std::min(kHighest, way.y + kLowest);
-  return leadsUp && heightAt(kOnto + kAbove) > kLowest ? Ledge{height, wall.distance, into}
-                                                       : Ledge{};
 }
 
 /// From below somebody who is out of its reach: to the nearest place from where it gets up to him,
@@ -214,7 +182,7 @@ Routine WanderingCreature::SeekWayUp() {
     const auto wall = Physics::Raycast(eye->Position(), ahead, kFurthest, kSolidLayers);
     const float free = (wall ? wall.distance : kFurthest) - kRoom;
     for (float far = kEach; far < std::min(free, nearest); far += kEach)
-      if (LeadsUp(feet + ahead * far)) {
+      if (ground_.LeadsUp(feet + ahead * far)) {
         nearest = far;
         found = feet + ahead * far;
       }
@@ -234,27 +202,6 @@ Routine WanderingCreature::SeekWayUp() {
   seeksUntil_ = Time::time + kLongest;
 }
 
-/// Whether a straight way leads to its target, over nothing that it can't leap onto.
-bool WanderingCreature::LeadsUp(Vector3 place) const {
-  constexpr float kEach = 1, kStep = 0.5f, kDeepest = 4.5f;  // metres
-  constexpr float kStraight = 0.8f;  // it slides off what it leaps at aslant
-  const Vector3 his = tracker_->target->transform->Position();
-  const Vector3 way = SpatialMath::Flatten(his - place), ahead = way.Normalized();
-  for (float passed = 0; passed < way.Magnitude(); passed += kEach) {
-    const Vector3 above = place + Vector3::Up * (kHighestLedge + kAbove);
-    const auto wall = Physics::Raycast(place + Vector3::Up * kStep, ahead, kEach, kSolidLayers);
-    const auto ground = Physics::Raycast(above + ahead * kEach, Vector3::Down,
-                                         kHighestLedge + kAbove + kDeepest, kFirmLayers);
-    if (!ground || ground.point.y > his.y + kAbove ||
-        Physics::Raycast(above, ahead, kEach, kSolidLayers) ||
-        (wall && ground.point.y > place.y + kAbove &&
-         Vector3::Dot(wall.normal, ahead) > -kStraight))
-      return false;
-    place = ground.point;
-  }
-  return his.y - place.y < kAbove;
-}
-
 bool WanderingCreature::GoesToWayUp() {
   const Vector3 way = SpatialMath::Flatten(wayUp_ - transform->Position());
   if (seeksUntil_ == 0) return false;
@@ -262,7 +209,7 @@ bool WanderingCreature::GoesToWayUp() {
     seeksUntil_ = 0;
     if (seeksOn_) search_ = StartCoroutine(SeekWayUp());
   }
-  if (seeksUntil_ == 0 || TargetWay().y < kHighestLedge) return false;
+  if (seeksUntil_ == 0 || TargetWay().y < GroundSense::kHighestLedge) return false;
   TurnTo(way);
   Change(acceleration, chaseSpeed);
   Advance(GoRound(transform->Forward()));
@@ -271,28 +218,8 @@ bool WanderingCreature::GoesToWayUp() {
 
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
   return Time::time >= *nextTurnAt_ && speed_ <= kStill && std::abs(way.y) <= pounceRange &&
-         Vector3::Angle(meeting, transform->Forward()) <= kLooksRight && IsGroundBelowHim(way);
-}
-
-/// Ground is looked for from above, also where he stands higher than its eye.
-static Vector3 NeverDown(Vector3 way) { return {way.x, std::max(way.y, 0.f), way.z}; }
-
-/// The edges of a gap hold him, though a ray falls through it.
-bool WanderingCreature::IsGroundBelowHim(Vector3 way) const {
-  constexpr float kFoot = 0.3f;  // metres
-  const Vector3 his = eye->Position() + NeverDown(way);
-  const Vector3 ahead = transform->Forward() * kFoot, aside = transform->Right() * kFoot;
-  return IsGround(his) || IsGround(his + ahead) || IsGround(his - ahead) || IsGround(his + aside) ||
-         IsGround(his - aside);
-}
-
-/// Neither short of him nor behind him it would fall. An edge along its way is ground enough.
-bool WanderingCreature::CanLand(Vector3 from, Vector3 way) const {
-  constexpr float kAside = 0.4f;  // metres
-  const Vector3 level = SpatialMath::Flatten(way), ahead = level.Normalized();
-  const Vector3 his = from + NeverDown(way), beyond = his + ahead * kOvershoot;
-  const Vector3 aside = Vector3::Cross(Vector3::Up, ahead) * kAside;
-  return IsGround(his) && (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
+         Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
+         ground_.IsGroundBelowHim(way);
 }
 
 /// Round whoever has his back to an abyss, to where there is ground behind him. False when there is
@@ -302,10 +229,10 @@ bool WanderingCreature::Circle(Vector3 way) {
   const Vector3 level = SpatialMath::Flatten(way), his = eye->Position() + level;
   const auto turnOn = [&](float side) {  // degrees round him; more than the furthest for none
     const Vector3 aside = transform->Right() * side;
-    float turn = IsGroundAhead(aside) && IsClear(aside, 1) ? kTry : 2 * kFurthest;
+    float turn = ground_.IsGroundAhead(aside) && ground_.IsClear(aside, 1) ? kTry : 2 * kFurthest;
     for (; turn <= kFurthest; turn += kTry) {
       const Vector3 leap = Quaternion::Euler(0, -side * turn, 0) * level;
-      if (IsGround(his - leap) && CanLand(his - leap, leap)) break;
+      if (ground_.IsGround(his - leap) && ground_.CanLand(his - leap, leap)) break;
     }
     return turn;
   };
@@ -319,7 +246,7 @@ bool WanderingCreature::Circle(Vector3 way) {
 
 /// Where nothing leads round him, it leaps no farther than he stands.
 void WanderingCreature::Crouch(Vector3 way) {
-  leapsShort_ = !CanLand(eye->Position(), way);
+  leapsShort_ = !ground_.CanLand(eye->Position(), way);
   *nextTurnAt_ = Time::time + kTurn;
   leapAt_ = Time::time + crouchTime;
   if (clips) clips->CrossFade(crouchClip, kBlend);
@@ -328,7 +255,7 @@ void WanderingCreature::Crouch(Vector3 way) {
 
 /// How far its target will have got when it comes down on him, if he goes on as he does.
 Vector3 WanderingCreature::Foreseen(float distance) const {
-  if (leapLead == 0 || distance >= pounceRange + kOvershoot) return {};
+  if (leapLead == 0 || distance >= pounceRange + GroundSense::kOvershoot) return {};
   const float crouch = leapAt_ != 0 ? leapAt_ - Time::time : crouchTime;
   return tracker_->TargetVelocity() * (leapLead * (crouch + distance / airSpeed));
 }
@@ -342,7 +269,7 @@ void WanderingCreature::Leap() {
   leapAt_ = 0;
   SetAirborne(true);
   hasBounced_ = backsOff_ = false;
-  const Ledge ledge = FindLedge(TargetWay());
+  const auto ledge = ground_.FindLedge(TargetWay(), pounceRange);
   climbs_ = ledge.height > 0;
   edge_ = transform->Position().y + ledge.height;
   leapDirection_ = climbs_ ? ledge.into : SpatialMath::Flatten(transform->Forward()).Normalized();
@@ -381,7 +308,7 @@ void WanderingCreature::Fly() {
   }
   Change(acceleration, leapSpeed_);
   Advance(leapDirection_);
-  const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
+  const Vector3 feet = landingProbe->Position();
   if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kFirmLayers)) Land();
 }
 
@@ -435,7 +362,7 @@ void WanderingCreature::Wander() {
     const Vector3 ahead = GoRound(way.Normalized());
     TurnTo(ahead);
     Change(acceleration, walkSpeed);
-    if (!IsGroundAhead(ahead) || IsHeldUp()) {
+    if (!ground_.IsGroundAhead(ahead) || IsHeldUp()) {
       hasWaypoint_ = false;
       turnsBack_ = targetPoint_ != home_;
     }
@@ -458,7 +385,8 @@ void WanderingCreature::ChooseWaypoint(bool knowsWay) {
   const auto goTo = [this](Vector3 place, bool isKnown) {
     targetPoint_ = place;
     const Vector3 way = SpatialMath::Flatten(place - transform->Position());
-    hasWaypoint_ = way.Magnitude() > arriveDistance && (isKnown || IsClear(way, way.Magnitude()));
+    hasWaypoint_ =
+        way.Magnitude() > arriveDistance && (isKnown || ground_.IsClear(way, way.Magnitude()));
   };
   const auto draw = [&](bool isKnown) {
     if (const auto spot = SharedHelpers::RandomElement(waypoints_))
@@ -489,7 +417,7 @@ void WanderingCreature::TurnTo(Vector3 way, float share) {
 /// Walls hold it, it falls as anything does, and what goes on pushing it is stronger than its legs.
 void WanderingCreature::Advance(Vector3 way) {
   constexpr float kGrip = 60;  // metres a second that its legs give it in a second
-  if (!airborne_ && !IsGroundAhead(way)) speed_ = 0;
+  if (!airborne_ && !ground_.IsGroundAhead(way)) speed_ = 0;
   const Vector3 wanted = SpatialMath::Flatten(way).Normalized() * speed_;
   const bool isFree = !airborne_ && speed_ > 0;  // else it leaps, or digs its claws in
   given_ = isFree ? Vector3::MoveTowards(SpatialMath::Flatten(body_->Velocity()), wanted,
@@ -512,9 +440,9 @@ bool WanderingCreature::IsPushed() {
 
 /// Whether it has come down on another machine, and would stay there.
 bool WanderingCreature::IsOnOthers() const {
-  constexpr float kDeepest = 0.45f,
-                  kFalls = 1;  // metres: a step, and its round belly; metres a second
-  const Vector3 feet = landingProbe ? landingProbe->Position() : transform->Position();
+  constexpr float kDeepest = 0.45f;  // metres: a step, and its round belly
+  constexpr float kFalls = 1;        // metres a second
+  const Vector3 feet = landingProbe->Position();
   return std::abs(body_->Velocity().y) < kFalls &&
          !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest, kFirmLayers);
 }
@@ -535,7 +463,7 @@ bool WanderingCreature::IsHeldUp() {
 Vector3 WanderingCreature::GoRound(Vector3 way) {
   constexpr float kFeeler = 2, kWall = 0.6f;  // metres; how steep something has to be
   const RaycastHit hit = Physics::SphereCast(eye->Position(), 0.3f, way, kFeeler, kSolidLayers);
-  if (!hit || hit.normal.y > kWall || IsStep(hit.point)) {
+  if (!hit || hit.normal.y > kWall || ground_.IsStep(hit.point)) {
     side_ = 0;
     return way;
   }
@@ -548,11 +476,11 @@ Vector3 WanderingCreature::GoRound(Vector3 way) {
 /// that leads on.
 Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
   constexpr float kTry = 15, kFurthest = 135;  // degrees
-  if (IsGroundAhead(way)) return way;
+  if (ground_.IsGroundAhead(way)) return way;
   speed_ = std::min(speed_, chaseSpeed / 2);
   const Vector3 his = SpatialMath::Flatten(TargetWay());
   const auto isFree = [&](Vector3 aside) {
-    return IsGroundAhead(aside) && IsClear(aside, 1) && !IsOtherAhead(aside);
+    return ground_.IsGroundAhead(aside) && ground_.IsClear(aside, 1) && !IsOtherAhead(aside);
   };
   for (const float side : {edgeSide_, -edgeSide_})
     for (float turn = kTry; turn <= kFurthest; turn += kTry) {
@@ -573,30 +501,6 @@ bool WanderingCreature::IsOtherAhead(Vector3 way) const {
     const auto other = it->GetComponentInParent<Rigidbody>();
     return other && other != body_;
   });
-}
-
-/// Whether what stands there is no higher than it is away: stairs, for one.
-bool WanderingCreature::IsStep(Vector3 point) const {
-  constexpr float kInwards = 0.1f;  // metres
-  const Vector3 way = SpatialMath::Flatten(point - transform->Position());
-  const Vector3 above = transform->Position() + way + way.Normalized() * kInwards +
-                        Vector3::Up * (way.Magnitude() + kInwards);
-  return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kFirmLayers));
-}
-
-bool WanderingCreature::IsGroundAhead(Vector3 way) const {
-  constexpr float kAhead = 1.2f;  // metres
-  return IsGround(eye->Position() + SpatialMath::Flatten(way).Normalized() * kAhead);
-}
-
-/// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
-/// else never lower than he is.
-bool WanderingCreature::IsGround(Vector3 place, float deepest) const {
-  constexpr float kStep = 0.5f;  // metres
-  const float below =
-      tracker_->target ? place.y - tracker_->target->transform->Position().y + kStep : 0;
-  if (below < kDrop) deepest = std::max(deepest, below > kJump ? kDrop : below);
-  return bool(Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers));
 }
 
 }  // namespace halvorn

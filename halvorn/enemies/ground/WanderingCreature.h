@@ -5,6 +5,7 @@
 
 #include "engine/base/Static.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/ground/GroundSense.h"
 
 namespace engine {
 class Animation;
@@ -22,7 +23,7 @@ class WalkerFall;
 class WanderingCreature : public StunPart {
  public:
   Ref<Transform> eye;             ///< where it looks from; none for its own place
-  Ref<Transform> landingProbe;    ///< its feet
+  Ref<Transform> landingProbe;    ///< its feet; none for its own place
   Ref<Transform> waypointMarker;  ///< lies where it strolls to; may be none
   Ref<Animation> clips;           ///< has the five below
 
@@ -55,24 +56,15 @@ class WanderingCreature : public StunPart {
 
  private:
   bool FindRoom();
-  bool IsClear(Vector3 way, float distance) const;
 
   Vector3 TargetWay() const;
   void Chase();
   bool KeepsAway(float distance);
-  struct Ledge {
-    float height = 0, distance = 0;  ///< metres, from its feet; no height where there is none
-    Vector3 into;                    ///< at right angles to its wall
-  };
   bool Climbs(Vector3 way);
-  Ledge FindLedge(Vector3 way) const;
   void RiseToLedge();
   Routine SeekWayUp();
-  bool LeadsUp(Vector3 place) const;
   bool GoesToWayUp();
   bool CanLeap(Vector3 way, Vector3 meeting) const;
-  bool IsGroundBelowHim(Vector3 way) const;
-  bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
   bool Circle(Vector3 way);
   void Crouch(Vector3 way);
   void Fly();
@@ -97,11 +89,8 @@ class WanderingCreature : public StunPart {
   Vector3 GoRound(Vector3 way);
   Vector3 GoAlongEdge(Vector3 way);
   bool IsOtherAhead(Vector3 way) const;
-  bool IsStep(Vector3 point) const;
-  bool IsGroundAhead(Vector3 way) const;
-  /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.
-  bool IsGround(Vector3 place, float deepest = 2.6f) const;
 
+  GroundSense ground_;
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
   Ref<WalkerFall> fall_;           ///< may be none

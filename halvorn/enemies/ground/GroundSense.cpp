@@ -1,0 +1,115 @@
+#include "halvorn/enemies/ground/GroundSense.h"
+
+#include <algorithm>
+
+#include "engine/physics/Physics.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/util/LayerRules.h"
+#include "halvorn/util/maths/SpatialMath.h"
+
+namespace halvorn {
+
+constexpr float kJump = 6;   // metres below its eye; it leaps no deeper
+constexpr float kDrop = 40;  // the same, where it lets itself fall after somebody
+constexpr float kAbove = 1;  // metres that it needs over an edge
+
+bool GroundSense::IsClear(Vector3 way, float distance) const {
+  return !Physics::Raycast(eye_->Position(), way, distance, kSolidLayers);
+}
+
+/// Whether what stands there is no higher than it is away: stairs, for one.
+bool GroundSense::IsStep(Vector3 point) const {
+  constexpr float kInwards = 0.1f;  // metres
+  const Vector3 way = SpatialMath::Flatten(point - feet_->Position());
+  const Vector3 above = feet_->Position() + way + way.Normalized() * kInwards +
+                        Vector3::Up * (way.Magnitude() + kInwards);
+  return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kFirmLayers));
+}
+
+bool GroundSense::IsGroundAhead(Vector3 way) const {
+  constexpr float kAhead = 1.2f;  // metres
+  return IsGround(eye_->Position() + SpatialMath::Flatten(way).Normalized() * kAhead);
+}
+
+/// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
+/// else never lower than he is.
+bool GroundSense::IsGround(Vector3 place, float deepest) const {
+  constexpr float kStep = 0.5f;  // metres
+  const float below =
+      tracker_->target ? place.y - tracker_->target->transform->Position().y + kStep : 0;
+  if (below < kDrop) deepest = std::max(deepest, below > kJump ? kDrop : below);
+  return bool(Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers));
+}
+
+// ---- Leaping at him ----------------------------------------------------------------------------
+
+/// Ground is looked for from above, also where he stands higher than its eye.
+static Vector3 NeverDown(Vector3 way) { return {way.x, std::max(way.y, 0.f), way.z}; }
+
+/// The edges of a gap hold him, though a ray falls through it.
+bool GroundSense::IsGroundBelowHim(Vector3 way) const {
+  constexpr float kFoot = 0.3f;  // metres
+  const Vector3 his = eye_->Position() + NeverDown(way);
+  const Vector3 ahead = feet_->Forward() * kFoot, aside = feet_->Right() * kFoot;
+  return IsGround(his) || IsGround(his + ahead) || IsGround(his - ahead) || IsGround(his + aside) ||
+         IsGround(his - aside);
+}
+
+/// Neither short of him nor behind him it would fall. An edge along its way is ground enough.
+bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
+  constexpr float kAside = 0.4f;  // metres
+  const Vector3 level = SpatialMath::Flatten(way), ahead = level.Normalized();
+  const Vector3 his = from + NeverDown(way), beyond = his + ahead * kOvershoot;
+  const Vector3 aside = Vector3::Cross(Vector3::Up, ahead) * kAside;
+  return IsGround(his) && (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
+}
+
+// ---- Up to him ---------------------------------------------------------------------------------
+
+/// Stairs it walks.
+GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
+  constexpr float kLowest = 1.1f, kHighest = kHighestLedge, kOnto = 0.2f, kWall = 0.6f;  // metres
+  if (way.y < kLowest) return {};
+  const Vector3 feet = feet_->Position(), ahead = SpatialMath::Flatten(way).Normalized();
+  reach = std::min(reach, SpatialMath::Flatten(way).Magnitude());
+  const auto wall =
+      Physics::Raycast(feet + Vector3::Up * (kLowest / 2), ahead, reach, kSolidLayers);
+  if (!wall || wall.normal.y > kWall || !IsClear(Vector3::Up, kHighest)) return {};
+  const Vector3 into = -SpatialMath::Flatten(wall.normal).Normalized();
+  const Vector3 above = Vector3::Up * (kHighest + kAbove);
+  const auto heightAt = [&](float distance) {
+    const auto top = Physics::Raycast(wall.point + into * distance + above, Vector3::Down,
+                                      kHighest + kAbove, kFirmLayers);
+    return top && top.normal.y > kWall ? top.point.y - feet.y : 0;
+  };
+  const Vector3 over = wall.point + into * (kOnto + kAbove) - feet;
+  if (Physics::Raycast(feet + above, SpatialMath::Flatten(over), over.Magnitude(), kSolidLayers))
+    return {};
+  const float height = heightAt(kOnto);
+  const bool leadsUp = height > kLowest && height < std::min(kHighest, way.y + kLowest);
+  return leadsUp && heightAt(kOnto + kAbove) > kLowest ? Ledge{height, wall.distance, into}
+                                                       : Ledge{};
+}
+
+bool GroundSense::LeadsUp(Vector3 place) const {
+  constexpr float kEach = 1, kStep = 0.5f, kDeepest = 4.5f;  // metres
+  constexpr float kStraight = 0.8f;  // it slides off what it leaps at aslant
+  const Vector3 his = tracker_->target->transform->Position();
+  const Vector3 way = SpatialMath::Flatten(his - place), ahead = way.Normalized();
+  for (float passed = 0; passed < way.Magnitude(); passed += kEach) {
+    const Vector3 above = place + Vector3::Up * (kHighestLedge + kAbove);
+    const auto ground = Physics::Raycast(above + ahead * kEach, Vector3::Down,
+                                         kHighestLedge + kAbove + kDeepest, kFirmLayers);
+    if (!ground || ground.point.y > his.y + kAbove ||
+        Physics::Raycast(above, ahead, kEach, kSolidLayers))
+      return false;
+    if (ground.point.y > place.y + kAbove) {
+      const auto wall = Physics::Raycast(place + Vector3::Up * kStep, ahead, kEach, kSolidLayers);
+      if (wall && Vector3::Dot(wall.normal, ahead) > -kStraight) return false;
+    }
+    place = ground.point;
+  }
+  return his.y - place.y < kAbove;
+}
+
+}  // namespace halvorn

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "engine/scene/Transform.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class TargetTracker;
+
+/// What a creature that leaps can tell of the ground by looking about: where it can stand and land,
+/// and how it gets up to its target.
+class GroundSense {
+ public:
+  static constexpr float kHighestLedge = 4.5f;  ///< metres that it leaps up at once
+  static constexpr float kOvershoot = 2.5f;     ///< metres that a leap may go too far
+
+  GroundSense() = default;
+  GroundSense(Ref<Transform> feet, Ref<Transform> eye, Ref<TargetTracker> tracker)
+      : feet_(feet), eye_(eye), tracker_(tracker) {}
+
+  bool IsClear(Vector3 way, float distance) const;
+  bool IsStep(Vector3 point) const;
+  bool IsGroundAhead(Vector3 way) const;
+  /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.
+  bool IsGround(Vector3 place, float deepest = 2.6f) const;
+
+  // While it has a target; `way` leads to him.
+  bool IsGroundBelowHim(Vector3 way) const;
+  bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
+  struct Ledge {
+    float height = 0, distance = 0;  ///< metres, from its feet; no height where there is none
+    Vector3 into;                    ///< at right angles to its wall
+  };
+  /// The edge within its reach that it can leap onto on its way up to him.
+  Ledge FindLedge(Vector3 way, float reach) const;
+  /// Whether a straight way leads from there to him, over nothing that it can't leap onto.
+  bool LeadsUp(Vector3 place) const;
+
+ private:
+  Ref<Transform> feet_, eye_;
+  Ref<TargetTracker> tracker_;
+};
+
+}  // namespace halvorn
