@@ -1,5 +1,6 @@
 #include "halvorn/level/modules/FixedRoomPlacer.h"
 
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
@@ -13,7 +14,8 @@ DESCRIBE(FixedRoomPlacer, FIELDS(roomPrefab, eulerAngles, position, hostItem))
 
 void FixedRoomPlacer::Start() {
   if (!roomPrefab) roomPrefab = SharedHelpers::RandomElement(hostItem->hostModules);
-  Instantiate(roomPrefab, position, Quaternion::Euler(eulerAngles));
+  const auto room = Instantiate(roomPrefab, position, Quaternion::Euler(eulerAngles));
+  MeshCollider::Prepare(*room->gameObject);
   LevelManager::Instance()->holdPlayer = true;
 }
 
