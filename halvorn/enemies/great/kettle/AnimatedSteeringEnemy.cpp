@@ -70,6 +70,8 @@ void AnimatedSteeringEnemy::Start() {
   fullHealth_ = health;
   maxHealth_ = health + coreObject->maxHealth;
   head->active = false;
+  if (coverObject) Debris::Prepare(*coverObject);
+  Debris::Prepare(*head->mount->gameObject);
 }
 
 float AnimatedSteeringEnemy::CurrentHealth() const {
