@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/AlertSleepSwitch.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -61,7 +62,10 @@ Ref<Sprite> IndicatorTarget::Icon() const {
 bool IndicatorTarget::IsAlive() const { return !body || body->IsAlive(); }
 
 bool IndicatorTarget::IsAwake() const {
-  return body && body->tracker && body->tracker->HasTarget() && !body->isStunned;
+  if (!body || !body->tracker || !body->tracker->HasTarget() || body->isStunned) return false;
+  if (body->kind != BodyKind::GreatMachine) return true;
+  const auto great = body->GetComponent<EnemyBase>();
+  return !great || great->IsHalted();  // it sees him in its sleep
 }
 
 bool IndicatorTarget::IsTargetActive() const {

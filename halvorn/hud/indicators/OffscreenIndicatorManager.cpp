@@ -273,15 +273,23 @@ void OffscreenIndicatorManager::GatherLeaving() {
     if (entry->target && entry->IsSeen() && entry->target->IsAlive()) AddTarget(*entry->target);
 }
 
+/// Great machines get their marks when they awaken, and aren't there while their hall sleeps; but
+/// whoever has to find one needs its mark before.
+bool OffscreenIndicatorManager::LeadsToSleeper(const IndicatorTarget& target) const {
+  return target.body && target.body->kind == BodyKind::GreatMachine && target.IsAlive() &&
+         !target.IsAwake() && IsSought(target);
+}
+
 void OffscreenIndicatorManager::AddBody(const StunnableBody& body) {
   const auto& target = body.indicatorAnchor;
-  if (target && body.isActiveAndEnabled() && body.IsAlive() &&
+  if (target && (body.isActiveAndEnabled() || LeadsToSleeper(*target)) && body.IsAlive() &&
       HudIndicatorSettings::Instance()->ShowBodyKind(body))
     AddTarget(*target);
 }
 
 void OffscreenIndicatorManager::AddTarget(IndicatorTarget& target) {
-  if (!target.hidden && !std::ranges::count(targets_, &target)) targets_.push_back(&target);
+  if (target.hidden && !LeadsToSleeper(target)) return;
+  if (!std::ranges::count(targets_, &target)) targets_.push_back(&target);
 }
 
 void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMode mode) {

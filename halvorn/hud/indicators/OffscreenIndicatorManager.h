@@ -57,6 +57,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void GatherTargets();
   void ShowTheWayOn();
   bool IsSought(const IndicatorTarget& target) const;
+  bool LeadsToSleeper(const IndicatorTarget& target) const;
   void GatherLeaving();
   void AddBody(const StunnableBody& body);
   void AddTarget(IndicatorTarget& target);

@@ -221,6 +221,17 @@ TEST_F(Kettle, IsMarkedBehindHisBack) {
   EXPECT_TRUE((*mark)->icon->sprite);
 }
 
+TEST_F(SleepingKettle, IsMarkedAsleepForWhoeverHasToFindIt) {
+  world.Spawn("hud/hud");
+  player->SetupForMode(true, true);
+  Aim({0, 1.7f, -50});
+  world.Run(1);
+  ASSERT_FALSE(machine->IsHalted());
+  const auto marks =
+      OffscreenIndicatorManager::Instance()->GetComponentsInChildren<IndicatorElement>();
+  EXPECT_EQ(std::ranges::count(marks, "Mark of Kettle", &IndicatorElement::Name), 1);
+}
+
 TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   const auto& frames = machine->indicatorBody->renderers;
   const float full = machine->health;
