@@ -2,6 +2,7 @@
 
 #include "engine/graphics/Camera.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
