@@ -217,12 +217,11 @@ void FirstPersonMotor::UpdateMotor() {
 
 Vector2 FirstPersonMotor::Legs() {
   if (legsRest) return Vector2::Zero;
-  constexpr float kFull = 0.9f;  // of a stick's way; worn ones don't reach their end
   const float tilt = Vector2(InputService::GetAxis(InputService::kMoveX),
                              InputService::GetAxis(InputService::kMoveY))
                          .Magnitude();
   // Nobody tilts anything while something else makes him walk.
-  return Hub()->MoveInput.Get() * (tilt > 0 ? std::min(tilt / kFull, 1.f) : 1);
+  return Hub()->MoveInput.Get() * (tilt > 0 ? std::min(tilt, 1.f) : 1);
 }
 
 void FirstPersonMotor::UpdateThrottleWalk() {

@@ -72,10 +72,10 @@ TEST_F(Player, WalksAtItsSteadySpeedAndStops) {
 
 TEST_F(Player, WalksAsFastAsHisStickIsTilted) {
   const float full = player->motor->ComputeSteadySpeed("Default");
-  for (const float tilt : {0.3f, 0.6f, 0.95f}) {
+  for (const float tilt : {0.3f, 0.6f, 1.f}) {
     InputEvents::SetAction("MoveY", tilt);
     world.Run(1);
-    EXPECT_NEAR(player->motor->Velocity().z, full * std::min(tilt / 0.9f, 1.f), 0.3f) << tilt;
+    EXPECT_NEAR(player->motor->Velocity().z, full * tilt, 0.3f) << tilt;
     EXPECT_EQ(player->hub->MoveInput.Get(), Vector2(0, 1));
   }
 }
