@@ -121,6 +121,7 @@ Vector2 ScreenTargetSelector::CenterOnTarget(Vector2 input) const {
   const Vector2 off = target_.rect.Center() - ScreenSize() / 2;
   const float view = (*MainCameraHolder::MainCamera)->fieldOfView;
   const float eyeDistance = ScreenSize().y / 2 / std::tan(view / 2 * Mathf::kDeg2Rad);  // pixels
+  // Input is that of a sixtieth of a second. Where that is a whole frame it goes half of the way.
   const float steps = std::max(2.f, TimeScaleUtility::HandDelta() * 60);
   const auto pull = [&](float way, float size, float hand) {
     if (size <= 0 || way * hand < 0) return 0.f;
