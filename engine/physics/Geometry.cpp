@@ -109,8 +109,8 @@ Touch NearCore(const Axis& axis, const Piece& core) {
 
 class Gatherer : public btTriangleCallback {
  public:
-  Gatherer(const Solid* solid, const Box& space, const Vec& way, std::vector<Piece>& pieces)
-      : solid_(solid), space_(space), whole_(space.Along(way)), way_(way), pieces_(pieces) {}
+  Gatherer(const Solid* solid, const Box& space, const Vec& way, const PieceVisit& visit)
+      : solid_(solid), space_(space), whole_(space.Along(way)), way_(way), visit_(visit) {}
 
   void Add(const btCollisionShape& shape, const btTransform& pose) {
     Piece piece{Piece::kRound, solid_, pose};
@@ -122,11 +122,11 @@ class Gatherer : public btTriangleCallback {
     } else if (shape.getShapeType() == BOX_SHAPE_PROXYTYPE) {
       piece.kind = Piece::kBox;  // "without margin" a box is smaller on each side
       piece.half = static_cast<const btBoxShape&>(shape).getHalfExtentsWithMargin();
-      pieces_.push_back(piece);
+      Visit(piece);
     } else if (shape.isPolyhedral()) {
       piece.kind = Piece::kCore;
       piece.hull = static_cast<const btPolyhedralConvexShape&>(shape).getConvexPolyhedron();
-      pieces_.push_back(piece);
+      Visit(piece);
       isSkin_ = true;
       const auto& corners = piece.hull->m_vertices;
       for (int f = 0; f < piece.hull->m_faces.size(); ++f) {
@@ -144,7 +144,7 @@ class Gatherer : public btTriangleCallback {
       piece.radius = shape.getMargin();
       piece.a = pose * -half;
       piece.b = pose * half;
-      pieces_.push_back(piece);
+      Visit(piece);
     }
   }
 
@@ -172,6 +172,7 @@ class Gatherer : public btTriangleCallback {
   }
 
   void AddTriangle(const Vec& p, const Vec& q, const Vec& r, const Vec& normal) {
+    if (!goesOn_) return;
     const Vec a = pose_ * p, b = pose_ * q, c = pose_ * r;
     Box bounds{a, a};
     for (const Vec& corner : {b, c}) {
@@ -182,16 +183,18 @@ class Gatherer : public btTriangleCallback {
     if (size < 1e-8f || !bounds.Meets(whole_)) return;
     const Vec face = pose_.getBasis() * normal / size;
     const bool isTurned = (b - a).cross(c - a).dot(face) < 0;
-    pieces_.push_back({Piece::kTriangle, solid_, pose_, bounds, a, isTurned ? c : b,
-                       isTurned ? b : c, face, kZero, 0, isSkin_, nullptr});
+    Visit({Piece::kTriangle, solid_, pose_, bounds, a, isTurned ? c : b, isTurned ? b : c, face,
+           kZero, 0, isSkin_, nullptr});
   }
+
+  void Visit(const Piece& piece) { goesOn_ = goesOn_ && visit_(piece); }
 
   const Solid* solid_;
   const Box space_, whole_;
   const Vec way_;
-  std::vector<Piece>& pieces_;
+  const PieceVisit& visit_;
   btTransform pose_;
-  bool isSkin_ = false;
+  bool isSkin_ = false, goesOn_ = true;
 };
 
 // ---- Flat-sided bodies -------------------------------------------------------------------------
@@ -287,9 +290,17 @@ void Seams::Find(btBvhTriangleMeshShape& shape) {
   });
 }
 
+void VisitPieces(const Solid* solid, const btCollisionShape& shape, const btTransform& pose,
+                 const Box& space, const Vec& way, const PieceVisit& visit) {
+  Gatherer(solid, space, way, visit).Add(shape, pose);
+}
+
 void AddPieces(const Solid* solid, const btCollisionShape& shape, const btTransform& pose,
                const Box& space, const Vec& way, std::vector<Piece>& pieces) {
-  Gatherer(solid, space, way, pieces).Add(shape, pose);
+  VisitPieces(solid, shape, pose, space, way, [&](const Piece& piece) {
+    pieces.push_back(piece);
+    return true;
+  });
 }
 
 Touch Nearest(const Axis& axis, const Piece& piece) {

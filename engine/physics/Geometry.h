@@ -8,6 +8,7 @@
 #include <BulletCollision/CollisionShapes/btTriangleInfoMap.h>
 #include <btBulletCollisionCommon.h>
 
+#include <functional>
 #include <mutex>
 #include <vector>
 
@@ -100,7 +101,14 @@ struct Piece {
   const btConvexPolyhedron* hull = nullptr;  ///< core
 };
 
-/// Appends the pieces of a shape that lie in `space`, or that `space` meets on its way.
+using PieceVisit = std::function<bool(const Piece&)>;
+
+/// Calls `visit` with the pieces of a shape that lie in `space`, or that `space` meets on its way,
+/// as long as it gives true.
+void VisitPieces(const Solid* solid, const btCollisionShape& shape, const btTransform& pose,
+                 const Box& space, const Vec& way, const PieceVisit& visit);
+
+/// Appends all of them.
 void AddPieces(const Solid* solid, const btCollisionShape& shape, const btTransform& pose,
                const Box& space, const Vec& way, std::vector<Piece>& pieces);
 

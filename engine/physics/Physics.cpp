@@ -41,13 +41,25 @@ struct Probe {
   }
 };
 
+btTransform PoseFrom(const Probe& probe, const Solid& solid) {
+  btTransform pose = solid.Pose();
+  pose.setOrigin(pose.getOrigin() - probe.origin);
+  return pose;
+}
+
 const std::vector<Piece>& PiecesOf(const Solid& solid, const Probe& probe, const Vec& way) {
   static std::vector<Piece> pieces;
   pieces.clear();
-  btTransform pose = solid.Pose();
-  pose.setOrigin(pose.getOrigin() - probe.origin);
-  AddPieces(&solid, *solid.shape, pose, probe.Bounds(), way, pieces);
+  AddPieces(&solid, *solid.shape, PoseFrom(probe, solid), probe.Bounds(), way, pieces);
   return pieces;
+}
+
+/// A great blast meets thousands of triangles of a hall; the first one that it touches will do.
+bool Touches(const Solid& solid, const Probe& probe) {
+  bool touches = false;
+  VisitPieces(&solid, *solid.shape, PoseFrom(probe, solid), probe.Bounds(), kZero,
+              [&](const Piece& piece) { return !(touches = probe.Distance(piece) <= 0); });
+  return touches;
 }
 
 template <class Visit>
@@ -146,11 +158,7 @@ std::vector<Ref<Collider>> Overlap(const Probe& probe, LayerMask mask, Triggers 
                                    bool onlyFirst = false) {
   std::vector<Ref<Collider>> found;
   EachSolid(probe, kZero, mask, triggers, [&](const Solid& solid) {
-    for (const Piece& piece : PiecesOf(solid, probe, kZero)) {
-      if (probe.Distance(piece) > 0) continue;
-      found.push_back(&solid.collider);
-      break;
-    }
+    if (Touches(solid, probe)) found.push_back(&solid.collider);
     return found.empty() || !onlyFirst;
   });
   return found;
