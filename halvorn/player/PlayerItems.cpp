@@ -108,11 +108,10 @@ int PlayerCharacter::AcquireItem(Ref<ContentDefinition> item) {
 static bool IsKeptForAnother(const WeaponController& place, std::string_view item) {
   const RunRecord* run = SaveManager::CurrentRun();
   if (!run || !run->loadoutSaved || PlayerCharacter::Instance()->runMode) return false;
-  const std::string aside = Text(static_cast<int>(WeaponSlotKind::Unassigned));
   return std::ranges::any_of(run->loadout, [&](const ContentIdEntry& entry) {
-    if (entry.contentId.empty() || entry.detail == aside) return false;
+    if (entry.Place() == WeaponSlotKind::Unassigned) return false;
     const bool isItem = entry.contentId == item;
-    const bool isHere = entry.detail == Text(static_cast<int>(place.kind));
+    const bool isHere = entry.Place() == place.kind;
     return isItem != isHere;
   });
 }
@@ -123,9 +122,8 @@ static void EmptyPocketFor(StatModifierDefinition& gadget) {
   RunRecord* run = SaveManager::CurrentRun();
   if (!run || PlayerCharacter::Instance()->runMode) return;
   for (ContentIdEntry& entry : run->loadout)
-    if (entry.detail == Text(static_cast<int>(WeaponSlotKind::Gadget)) &&
-        entry.contentId != gadget.Id())
-      entry.detail = Text(static_cast<int>(WeaponSlotKind::Unassigned));
+    if (entry.Place() == WeaponSlotKind::Gadget && entry.contentId != gadget.Id())
+      entry = ContentIdEntry::In(WeaponSlotKind::Unassigned, entry.contentId);
 }
 
 /// Into a place that nothing is in, or only what is used up.

@@ -1,7 +1,6 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
@@ -77,23 +76,19 @@ static float LeftOf(WeaponItem& weapon) {
   return weapon.StartingAmmo();
 }
 
-static WeaponSlotKind PlaceOf(const ContentIdEntry& entry) {
-  return static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
-}
-
 /// He has it, but has left it aside, or no place was free for it when he got it between levels.
 static bool IsPutAway(const Ref<ContentDefinition>& item) {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   if (player.SequenceContains(item)) return false;
   const auto& loadout = SaveManager::Run().loadout;
   const auto entry = std::ranges::find(loadout, item->Id(), &ContentIdEntry::contentId);
-  if (entry != loadout.end()) return PlaceOf(*entry) == WeaponSlotKind::Unassigned;
+  if (entry != loadout.end()) return entry->Place() == WeaponSlotKind::Unassigned;
   if (const auto* gadget = dynamic_cast<StatModifierDefinition*>(item.Get()))
     return !gadget->statFlag && !player.slotContainer->IsHoldingNothing();
   const auto isInHand = [](WeaponSlotKind place) {
     return place >= WeaponSlotKind::Weapon1 && place <= WeaponSlotKind::Weapon4;
   };
-  const auto kept = std::ranges::count_if(loadout, isInHand, PlaceOf);
+  const auto kept = std::ranges::count_if(loadout, isInHand, &ContentIdEntry::Place);
   return player.GetOwnSequence().size() + kept >= player.equipSlots.size();
 }
 

@@ -1,6 +1,7 @@
 #include "halvorn/platform/saves/RunRecord.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
@@ -84,6 +85,14 @@ const RunMapEntry* RunRecord::CurrentEntry() const {
   const auto& [selected, entries] = columns.back();
   const bool isThere = selected >= 0 && selected < static_cast<int>(entries.size());
   return isThere ? &entries[selected] : nullptr;
+}
+
+ContentIdEntry ContentIdEntry::In(WeaponSlotKind place, const std::string& contentId) {
+  return {contentId, Text(static_cast<int>(place))};
+}
+
+WeaponSlotKind ContentIdEntry::Place() const {
+  return static_cast<WeaponSlotKind>(std::atoi(detail.c_str()));
 }
 
 bool RunRecord::HasEntryFor(Ref<ContentDefinition> item) const {

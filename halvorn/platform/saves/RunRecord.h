@@ -11,6 +11,7 @@ namespace halvorn {
 
 class ContentDefinition;
 struct DamageInfo;
+enum class WeaponSlotKind : int;
 
 /// An objective of a level: what it is about follows from its seed.
 struct RunObjectiveEntry {
@@ -42,6 +43,9 @@ struct RunItemEntry {
 struct ContentIdEntry {
   std::string contentId;
   std::string detail;  ///< the place, as the number of its WeaponSlotKind
+
+  static ContentIdEntry In(WeaponSlotKind place, const std::string& contentId);
+  WeaponSlotKind Place() const;  ///< Unassigned for what is left aside
 };
 
 struct DiscoveryEntry {

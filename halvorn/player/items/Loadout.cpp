@@ -45,7 +45,7 @@ static bool RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
       isWhole = false;
       continue;
     }
-    const auto kind = static_cast<WeaponSlotKind>(std::atoi(entry.detail.c_str()));
+    const WeaponSlotKind kind = entry.Place();
     if (kind == WeaponSlotKind::Unassigned) continue;  // he has left it aside
     if (kind == WeaponSlotKind::Carried)
       player.AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));

@@ -192,12 +192,12 @@ void ItemPoolManager::BuildOwnedRecords() {
     const bool isUsedUp = held->heldItem->IsConsumable() && held->ammo <= 0;
     if (held->IsHoldingNothing() || isUsedUp || held->HeldTool()) continue;
     held->ReportHeldItem();
-    run->loadout.push_back({held->heldItem->Id(), Text(static_cast<int>(held->kind))});
+    run->loadout.push_back(ContentIdEntry::In(held->kind, held->heldItem->Id()));
   }
   const auto pools = Instance();
   for (const RunItemEntry& entry : run->items)
     if (const auto item = pools ? pools->Find(entry.itemId) : nullptr; item && IsLeftAside(item))
-      run->loadout.push_back({entry.itemId, Text(static_cast<int>(WeaponSlotKind::Unassigned))});
+      run->loadout.push_back(ContentIdEntry::In(WeaponSlotKind::Unassigned, entry.itemId));
   if (const auto body = player->GetComponentInChildren<HealthComponent>())
     run->carriedValue = body->health;
 }

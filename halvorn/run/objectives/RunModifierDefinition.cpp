@@ -406,10 +406,10 @@ std::vector<Ref<ContentDefinition>> HeldItemGoalDefinition::Candidates() const {
   std::vector<Ref<ContentDefinition>> held;
   const RunRecord* run = SaveManager::CurrentRun();
   if (!run) return held;
-  const std::string first = Text(static_cast<int>(WeaponSlotKind::Weapon1));
   for (ContentDefinition& item : Alive(items))
     for (const ContentIdEntry& entry : run->loadout)
-      if (entry.detail == first && entry.contentId == item.Id()) held.push_back(&item);
+      if (entry.Place() == WeaponSlotKind::Weapon1 && entry.contentId == item.Id())
+        held.push_back(&item);
   return held;
 }
 
