@@ -120,12 +120,12 @@ void WanderingCreature::Chase() {
     if (Time::time > leapAt_) Leap();
     return;
   }
+  if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (IsOnOthers()) {  // over them, or back from whom it is after
     speed_ = std::max(speed_, chaseSpeed / 2);
     backsOff_ = distance < pounceRange * (backsOff_ ? 1 : 0.5f);
     return Advance(GoAlongEdge(transform->Forward() * (backsOff_ ? -1 : 1)));
   }
-  if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
   if (isNear && way.y > GroundSense::kHighestLedge && speed_ < kStill && !search_)
@@ -217,7 +217,8 @@ bool WanderingCreature::GoesToWayUp() {
 }
 
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
-  return Time::time >= *nextTurnAt_ && speed_ <= kStill && std::abs(way.y) <= pounceRange &&
+  return Time::time >= *nextTurnAt_ && speed_ <= kStill && way.y >= -pounceRange &&
+         way.y <= GroundSense::kHighestLedge &&
          Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
          ground_.IsGroundBelowHim(way);
 }

@@ -210,6 +210,15 @@ TEST_F(Machines, ARunnerGoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   EXPECT_LT(Until([&] { return IsHurt(); }, 120), 120);
 }
 
+/// It would leap at the wall below him for ever, and never look for a way up.
+TEST_F(Machines, ARunnerLeapsAtNobodyWhoStandsTooHigh) {
+  Box({0, 2.5f, 0}, {8, 5, 8});
+  player->motor->SetPosition({0, 5.1f, 0});
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {3, 0, 22});
+  runner->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
+  EXPECT_GE(Until([&] { return runner->IsAirborne(); }, 12), 12);
+}
+
 TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
