@@ -117,13 +117,14 @@ static bool IsKeptForAnother(const WeaponController& place, std::string_view ite
 }
 
 /// The pocket has room for one thing only: what he buys between levels takes the place of the one
-/// that he came with, which is put away.
-static void EmptyPocketFor(StatModifierDefinition& gadget) {
+/// that he came with, which is put away. It stays his choice if he leaves the game before he goes.
+static void KeepPocketFor(StatModifierDefinition& gadget) {
   RunRecord* run = SaveManager::CurrentRun();
-  if (!run || PlayerCharacter::Instance()->runMode) return;
-  for (ContentIdEntry& entry : run->loadout)
-    if (entry.Place() == WeaponSlotKind::Gadget && entry.contentId != gadget.Id())
-      entry = ContentIdEntry::In(WeaponSlotKind::Unassigned, entry.contentId);
+  if (!run || run->loadout.empty() || PlayerCharacter::Instance()->runMode) return;
+  std::erase_if(run->loadout, [](const ContentIdEntry& entry) {
+    return entry.Place() == WeaponSlotKind::Gadget;
+  });
+  run->loadout.push_back(ContentIdEntry::In(WeaponSlotKind::Gadget, gadget.Id()));
 }
 
 /// Into a place that nothing is in, or only what is used up.
@@ -132,7 +133,7 @@ int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
           dynamic_cast<StatModifierDefinition*>(item.Get())) {
     if (gadget->statFlag) return AddCarriedItem(gadget) ? 1 : -1;
     if (!slotContainer || !slotContainer->IsHoldingNothing()) return -1;
-    EmptyPocketFor(*gadget);
+    KeepPocketFor(*gadget);
     slotContainer->EquipSecondary(gadget, amount);
     return 1;
   }

@@ -72,9 +72,7 @@ static void TakeTheRest(PlayerCharacter& player, const RunRecord& run) {
   for (const RunItemEntry& entry : entries) {
     const auto item = pools ? pools->Find(entry.itemId) : nullptr;
     if (std::ranges::count(run.loadout, entry.itemId, &ContentIdEntry::contentId)) continue;
-    if (!item || player.SequenceContains(item) || player.GrantItem(item) < 0) continue;
-    for (const auto& holder : player.GetItemSequence())
-      if (holder->heldItem == item) holder->SetAmmo(entry.amount);
+    if (item && !player.SequenceContains(item)) player.GrantItem(item, entry.amount);
   }
 }
 

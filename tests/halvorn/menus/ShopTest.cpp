@@ -545,6 +545,39 @@ TEST_F(ShopDeathTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
   EXPECT_EQ(buy("flock"), "Put away. Press I in a level to take it in hand") << "as he wants it";
 }
 
+// Two gadgets that he has put away, and a third one in his pocket or bought for it.
+TEST_F(ShopDeathTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
+  for (const char* inPocket : {"wasp", "rooster", "toad"}) {
+    std::filesystem::remove_all(folder_);
+    {
+      ShopVisit base;
+      auto& run = SaveManager::Run();
+      run.loadoutSaved = true;
+      run.items = {{"finch", 0}, {"toad", 1}, {"snail", 1}, {"wasp", 1}};
+      run.loadout = {{"finch", "5"}, {"wasp", "9"}};
+      if (inPocket == std::string("toad")) run.loadout.pop_back();  // the first of them takes it
+      if (inPocket == std::string("rooster")) base.Player().AcquireItem(base.Item(inPocket));
+      SaveManager::Instance()->MarkRunInProgress();
+      BackgroundWorker::FinishWrites();
+    }
+    ShopVisit base;
+    base.OpenShop();
+    std::string along;
+    for (const char* gadget : {"toad", "snail", "wasp", "rooster"}) {
+      base.GoTo(gadget);
+      const auto& panel = *RewardPresentation::Instance()->entryScreen->detailPanel;
+      if (panel.actionText->text == "You have it with you") along += gadget;
+    }
+    EXPECT_EQ(along, inPocket);
+    const float left = SaveManager::Run().AmountLeft(inPocket);
+    LevelManager::Instance()->gameplayActive = true;
+    base.Player().SetupForMode(true);
+    EXPECT_EQ(base.Player().slotContainer->heldItem, base.Item(inPocket));
+    EXPECT_EQ(base.Player().slotContainer->ammo, left);
+    EXPECT_EQ(SaveManager::Run().AmountLeft(inPocket), left) << "or leaving the level refills it";
+  }
+}
+
 TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
   ShopVisit base;
   base.BeginLevel();
