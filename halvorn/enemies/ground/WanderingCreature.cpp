@@ -171,13 +171,13 @@ bool WanderingCreature::Climbs(Vector3 way) {
 /// or else out into the open, where it looks again. One way in each step: all at once would hold
 /// the frame up.
 Routine WanderingCreature::SeekWayUp() {
-  constexpr float kTurn = 15, kFurthest = 40, kEach = 5, kRoom = 1.5f;  // degrees; metres
-  constexpr float kLongest = 5;                                         // seconds
+  constexpr float kBetween = 15, kFurthest = 40, kEach = 5, kRoom = 1.5f;  // degrees; metres
+  constexpr float kLongest = 5;                                            // seconds
   const Vector3 feet = transform->Position();
   const bool looksAgain = std::exchange(seeksOn_, false);
   float nearest = kFurthest, best = 0;
   Vector3 found, open;  // another one each time
-  for (float turn = 0; turn < 360; turn += kTurn) {
+  for (float turn = 0; turn < 360; turn += kBetween) {
     const Vector3 ahead = Quaternion::Euler(0, turn, 0) * Vector3::Forward;
     const auto wall = Physics::Raycast(eye->Position(), ahead, kFurthest, kSolidLayers);
     const float free = (wall ? wall.distance : kFurthest) - kRoom;
