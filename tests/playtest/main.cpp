@@ -328,9 +328,8 @@ class Results {
 void Print(Run& run) {
   const std::chrono::duration<double> took = std::chrono::steady_clock::now() - run.begin;
   const std::string result = run.First("result"), memory = run.First("memory");
-  std::printf("seed %d: %s, in %.1f s, MB%s\n", run.seed,
-              result.empty() ? "no result" : result.c_str(), took.count(),
-              memory.empty() ? "" : (" " + memory).c_str());
+  std::printf("seed %d: %s, in %.1f s%s\n", run.seed, result.empty() ? "no result" : result.c_str(),
+              took.count(), memory.empty() ? "" : (", MB " + memory).c_str());
   for (const std::string& trouble : run.lines["trouble"]) std::printf("  %s\n", trouble.c_str());
   std::fflush(stdout);
 }
