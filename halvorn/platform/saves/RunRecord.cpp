@@ -123,6 +123,7 @@ void RunRecord::RemoveEntry(Ref<ContentDefinition> item) {
   const std::string& id = item->Id();
   Log::Info(Text("The run has lost an item: ", id));
   std::erase_if(items, [&](const RunItemEntry& entry) { return entry.itemId == id; });
+  if (!itemsBefore.empty()) return;  // if he leaves his level, he has it again, in its place
   for (ContentIdEntry& place : loadout)
     if (place.contentId == id) place = {};
 }

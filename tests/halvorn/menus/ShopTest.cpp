@@ -578,6 +578,29 @@ TEST_F(ShopDeathTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
   }
 }
 
+TEST_F(ShopDeathTest, GivesBackWhatHeUsedUpInALevelThatHeLeaves) {
+  {
+    ShopVisit base;
+    auto& run = SaveManager::Run();
+    run.loadoutSaved = true;
+    run.items = {{"finch", 0}, {"toad", 1}, {"rooster", 1}};
+    run.loadout = {{"finch", "5"}, {"rooster", "9"}};
+    LevelManager::Instance()->gameplayActive = true;
+    base.Player().SetupForMode(true);
+    LevelManager::Instance()->timeRunning = true;
+    run.itemsBefore = run.items;
+    base.Player().slotContainer->UseGadget();
+    ASSERT_FALSE(run.HasEntryFor(base.Item("rooster")));
+    SaveManager::Instance()->WriteProfile();
+    BackgroundWorker::FinishWrites();
+  }
+  ShopVisit base;
+  LevelManager::Instance()->gameplayActive = true;
+  base.Player().SetupForMode(true);
+  EXPECT_EQ(base.Player().slotContainer->heldItem, base.Item("rooster")) << "as he came";
+  EXPECT_EQ(base.Player().slotContainer->ammo, 1);
+}
+
 TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
   ShopVisit base;
   base.BeginLevel();
