@@ -159,8 +159,9 @@ void LevelStatusHud::Update() {
 void LevelStatusHud::ShowKeys() {
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
-  if (std::exchange(lastCounter_, player->flaggedItemCount) != player->flaggedItemCount) {
-    keysNews_ = kNewsTime;
+  const int before = std::exchange(lastCounter_, player->flaggedItemCount);
+  if (before != lastCounter_) {
+    if (before > 0) keysNews_ = kNewsTime;
     counterText->text = lastCounter_ > 0 ? Text(lastCounter_) : "–";
   }
   keysNews_ -= Time::deltaTime;
