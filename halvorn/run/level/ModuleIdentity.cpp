@@ -23,11 +23,12 @@ Ref<GameObject> ModuleIdentity::AppearAt(const Transform& spot) {
   const auto definition = DefinitionObject();
   const bool isTurned = HasTag(ActorTag::Anywhere);
   Vector3 place = spot.Position();
-  // Spots lie a little above the floor, for those that fall onto it.
-  constexpr float kAboveFloor = 2;
+  // Spots lie a little above the floor, for those that fall onto it, and some just in it.
+  constexpr float kAboveFloor = 2, kInFloor = 0.2f;
   const auto mass = definition->GetComponent<Rigidbody>();
   if (!HasTag(ActorTag::InTheAir) && (!mass || mass->IsKinematic()))
-    if (const RaycastHit floor = Physics::Raycast(place, Vector3::Down, kAboveFloor, kSolidLayers))
+    if (const RaycastHit floor = Physics::Raycast(place + Vector3::Up * kInFloor, Vector3::Down,
+                                                  kAboveFloor + kInFloor, kSolidLayers))
       place = floor.point;
   const auto actor = Instantiate(definition, place,
                                  isTurned ? spot.Rotation() : definition->transform->Rotation());

@@ -821,6 +821,18 @@ TEST_F(Machines, AHoopClosesBeforeAMachineAppears) {
   EXPECT_FALSE(arrival);
 }
 
+TEST_F(Machines, StandOnAStageThoughTheirSpotLiesJustInIt) {
+  constexpr float kStage = 0.5f;
+  Box({0, kStage / 2, 20}, {8, kStage, 8});
+  const auto gunner = Resources::Load<GameObject>("enemies/gunner/gunner");
+  for (const float height : {kStage - 0.04f, kStage, kStage + 1.5f}) {
+    const auto spot = world.Create("Spot", {0, height, 20})->transform;
+    const auto there = gunner->GetComponent<ModuleIdentity>()->AppearAt(*spot);
+    EXPECT_NEAR(there->transform->Position().y, kStage, 0.01f) << height;
+    Object::DestroyImmediate(there);
+  }
+}
+
 /// Else it throws him onto its head.
 TEST_F(Machines, AHoopWaitsUntilHeHasSteppedOutOfIt) {
   const auto spot = world.Create<ActorSpawnPoint>(player->transform->Position());
