@@ -3,10 +3,10 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
-#include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/util/Looks.h"
 
 namespace halvorn {
@@ -81,7 +81,7 @@ void PooledSoundReturn::OnDelayElapsed() {
 }
 
 void PooledSoundReturn::Update() {
-  if (source_ && source_->loop && !Input::GetMouseButton(0)) ReturnToPool();
+  if (source_ && source_->loop && !Fires()) ReturnToPool();
 }
 
 void PooledSoundReturn::ReturnToPool() {

@@ -34,7 +34,7 @@ class EffectSoundBank : public SingletonBehaviour<EffectSoundBank> {
 
   void PlayShot(int effect, Vector3 position) { Play(shots, effect, shotTimer_, position); }
   void PlayImpact(int effect, Vector3 position) { Play(impacts, effect, impactTimer_, position); }
-  /// The part that lasts moves along with `on`, until its end or until the mouse button is let go.
+  /// The part that lasts moves along with `on`, until its end or until nobody fires any more.
   void PlaySustainStart(int effect, Vector3 position, Ref<Transform> on);
   void PlaySustainEnd(int effect, Vector3 position);
 
@@ -53,7 +53,7 @@ class EffectSoundBank : public SingletonBehaviour<EffectSoundBank> {
   TYPE(EffectSoundBank, SingletonBehaviour<EffectSoundBank>)
 };
 
-/// Hands a sound back to the pool: after a while, or when the mouse button is let go if it repeats.
+/// Hands a sound back to the pool: after a while, or when nobody fires any more if it repeats.
 class PooledSoundReturn : public Behaviour {
  public:
   float returnDelay = 0;  ///< seconds

@@ -7,6 +7,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -135,6 +136,17 @@ TEST(EffectSoundBank, EndsWhatLastsWithItsEffect) {
   humming();
   EXPECT_EQ(humming(), 0);
   bank->PlaySustainStart(1, {}, {});  // by a click that was over within a frame
+  humming();
+  EXPECT_EQ(humming(), 0);
+
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const int trigger = InputElement::Find(ControllerKind::Joystick, "Right Trigger")->id;
+  InputEvents::Set(pad, trigger, 1);
+  world.Step();
+  bank->PlaySustainStart(2, {}, {});
+  world.Run(0.5f);
+  EXPECT_EQ(humming(), 1);
+  InputEvents::Set(pad, trigger, 0);
   humming();
   EXPECT_EQ(humming(), 0);
 }
