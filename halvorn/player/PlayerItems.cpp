@@ -140,9 +140,7 @@ int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
   const Ref<WeaponItem> weapon = dynamic_cast<WeaponItem*>(item.Get());
   for (int i = 0; weapon && i < static_cast<int>(equipSlots.size()); ++i) {
     const auto& slot = equipSlots[i];
-    if (!slot || IsKeptForAnother(*slot, item->Id())) continue;
-    const bool isSpent = slot->heldItem && slot->heldItem->IsConsumable() && slot->ammo <= 0;
-    if (!slot->IsHoldingNothing() && !isSpent) continue;
+    if (!slot || !slot->IsFree() || IsKeptForAnother(*slot, item->Id())) continue;
     slot->EquipPrimary(weapon, amount);
     return i + 1;
   }

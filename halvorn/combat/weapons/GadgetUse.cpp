@@ -117,6 +117,7 @@ void WeaponController::DropSpentGadget() {
   ShowNotice("{0} is empty");
   if (RunRecord* run = SaveManager::CurrentRun()) run->RemoveEntry(gadget);
   EquipSecondary({});
+  ranOut = true;
 }
 
 void WeaponController::RechargeGadget() {

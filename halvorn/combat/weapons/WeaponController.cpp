@@ -43,6 +43,9 @@ Ref<PlayerModifierAsset> WeaponController::HeldTool() const {
   return As<PlayerModifierAsset>(heldItem);
 }
 bool WeaponController::IsHoldingNothing() const { return IsNothing(heldItem); }
+bool WeaponController::IsFree() const {
+  return IsHoldingNothing() || (heldItem->IsConsumable() && ammo <= 0);
+}
 bool WeaponController::IsWeaponEmpty() const { return IsNothing(HeldWeapon()); }
 bool WeaponController::IsGadgetEmpty() const { return IsNothing(HeldGadget()); }
 bool WeaponController::IsToolEmpty() const { return IsNothing(HeldTool()); }
@@ -101,6 +104,7 @@ void WeaponController::EquipSecondary(Ref<StatModifierDefinition> gadget, float 
   Destroy(std::exchange(placedGadget_, {}));  // nobody could set it off; it has cost nothing yet
   maxAmmo = gadget->StartingAmmo();
   ammo = amount == -1 ? maxAmmo : amount;
+  ranOut = false;
   nextFireTime = 0;  // it was the last one that rested
   ReportHeldItem();
   RefreshHud();

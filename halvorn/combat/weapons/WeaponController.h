@@ -61,6 +61,7 @@ class WeaponController : public Behaviour {
   float maxAmmo = 0;
   float nextFireTime = 0;  ///< before that the trigger does nothing; game time, as the next one
   float lastFireTime = 0;
+  bool ranOut = false;                ///< empty because its gadget is used up, not put away
   bool triggerHeld = false;           ///< in this frame
   bool scriptTriggerHeld = false;     ///< as if the player held the button
   Ref<StunnableBody> ownerBody;       ///< who fires; found by itself
@@ -74,6 +75,7 @@ class WeaponController : public Behaviour {
   Ref<PlayerModifierAsset> HeldTool() const;
   bool HasNoItem() const { return !heldItem; }
   bool IsHoldingNothing() const;
+  bool IsFree() const;  ///< or what it holds is used up
   bool IsWeaponEmpty() const;
   bool IsGadgetEmpty() const;
   bool IsToolEmpty() const;

@@ -1,6 +1,6 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 
-#include <algorithm>
+#include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
@@ -22,7 +22,6 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
-#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
@@ -76,43 +75,8 @@ static float LeftOf(WeaponItem& weapon) {
   return weapon.StartingAmmo();
 }
 
-/// Whether a place is left for what had none: what he holds or has held comes first, then the rest
-/// in the order in which he got it.
-static bool WillFindAPlace(ContentDefinition& item) {
-  const PlayerCharacter& player = *PlayerCharacter::Instance();
-  const RunRecord& run = SaveManager::Run();
-  const bool isWeapon = dynamic_cast<WeaponItem*>(&item);
-  auto free = isWeapon ? std::ssize(player.equipSlots) : 1;
-  for (const auto& holder : isWeapon ? player.GetOwnSequence() : player.GetSlotContainerSequence())
-    free -= !holder->IsHoldingNothing();
-  for (const ContentIdEntry& entry : run.loadout) {
-    const WeaponSlotKind place = entry.Place();
-    const bool isInHand = place >= WeaponSlotKind::Weapon1 && place <= WeaponSlotKind::Weapon4;
-    free -= isWeapon ? isInHand : place == WeaponSlotKind::Gadget;
-  }
-  for (const RunItemEntry& entry : run.items) {
-    if (entry.itemId == item.Id()) break;
-    const auto other = ItemPoolManager::Instance()->Find(entry.itemId);
-    const auto* gadget = dynamic_cast<const StatModifierDefinition*>(other.Get());
-    const bool isRival = isWeapon ? other && !gadget : gadget && !gadget->statFlag;
-    free -= isRival && !player.SequenceContains(other) &&
-            !std::ranges::count(run.loadout, entry.itemId, &ContentIdEntry::contentId);
-  }
-  return free > 0;
-}
-
-/// He has it, but has left it aside, or no place was free for it when he got it between levels.
-static bool IsPutAway(const Ref<ContentDefinition>& item) {
-  if (PlayerCharacter::Instance()->SequenceContains(item)) return false;
-  const auto& loadout = SaveManager::Run().loadout;
-  const auto entry = std::ranges::find(loadout, item->Id(), &ContentIdEntry::contentId);
-  if (entry != loadout.end()) return entry->Place() == WeaponSlotKind::Unassigned;
-  const auto* gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
-  return !(gadget && gadget->statFlag) && !WillFindAPlace(*item);
-}
-
 static std::string DescribeWhereItIs(const Ref<ContentDefinition>& item) {
-  if (!IsPutAway(item)) return Localizer::Translate("You have it with you");
+  if (Loadout::WillHold(item)) return Localizer::Translate("You have it with you");
   const BindingLabel key = InputManager::Instance()->GetBindingLabel(
       "Equipment", InputManager::LastActiveControllerType());
   return Format(Localizer::Translate("Put away. Press {0} in a level to take it in hand"),

@@ -32,62 +32,92 @@ static void TakeStartingItems(PlayerCharacter& player) {
   for (const auto& item : player.characterDefinition->heldItems) Give(player, item);
 }
 
-/// False when something of it doesn't exist: the run may be from another version of the game.
-static bool RestoreLoadout(PlayerCharacter& player, const RunRecord& run) {
-  const auto items = ItemPoolManager::Instance();
-  std::vector<Ref<ContentDefinition>> bought;  // at the base, just now
-  bool isWhole = true;
-  for (const ContentIdEntry& entry : run.loadout) {
-    if (entry.contentId.empty()) continue;
-    const auto item = items ? items->Find(entry.contentId) : nullptr;
-    if (!item) {
-      Log::Error(Text("The run has an item that doesn't exist: ", entry.contentId), &player);
-      isWhole = false;
-      continue;
-    }
-    const WeaponSlotKind kind = entry.Place();
-    if (kind == WeaponSlotKind::Unassigned) continue;  // he has left it aside
-    if (kind == WeaponSlotKind::Carried)
-      player.AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));
-    else if (const auto holder = player.GetHolderForKind(kind)) {
-      if (!holder->IsHoldingNothing()) bought.push_back(holder->heldItem);
-      holder->Equip(item, run.AmountLeft(entry.contentId));
-    } else {
-      Log::Error(Text("The run has ", entry.contentId, " where nothing can be"), &player);
-    }
-  }
-  for (const Ref<ContentDefinition>& item : bought) {
-    if (item->IsConsumable() && player.SequenceContains(item)) continue;  // with what he had
-    // Or he has put it away: the run's record knows it already.
-    player.GrantItem(item, run.AmountLeft(item->Id()));
-  }
-  return isWhole;
+static bool Fits(const WeaponController& place, const ContentDefinition& item) {
+  if (place.IsWeaponMode()) return dynamic_cast<const WeaponItem*>(&item);
+  const auto* gadget = dynamic_cast<const StatModifierDefinition*>(&item);
+  return gadget && !gadget->statFlag;
 }
 
-/// What the run has besides goes where there is room, unless he has left it aside: it may have been
-/// bought at the base before the game was left.
-static void TakeTheRest(PlayerCharacter& player, const RunRecord& run) {
+std::vector<Loadout::Place> Loadout::Foresee(const PlayerCharacter& player, const RunRecord& run) {
   const auto pools = ItemPoolManager::Instance();
-  const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew
-  for (const RunItemEntry& entry : entries) {
-    const auto item = pools ? pools->Find(entry.itemId) : nullptr;
-    if (std::ranges::count(run.loadout, entry.itemId, &ContentIdEntry::contentId)) continue;
-    if (item && !player.SequenceContains(item)) player.GrantItem(item, entry.amount);
+  const auto find = [&](const std::string& id) { return pools ? pools->Find(id) : nullptr; };
+  std::vector<Place> places;
+  for (WeaponController& hand : Alive(player.equipSlots)) places.push_back({&hand, {}});
+  if (player.slotContainer) places.push_back({player.slotContainer, {}});
+  const auto isTaken = [&](const auto& item) {
+    return std::ranges::count(places, item, &Place::item) > 0;
+  };
+  const auto add = [&](const Ref<ContentDefinition>& item) {
+    if (!item || isTaken(item)) return;
+    const auto free = std::ranges::find_if(
+        places, [&](const Place& it) { return !it.item && Fits(*it.holder, *item); });
+    if (free != places.end()) free->item = item;
+  };
+
+  for (const ContentIdEntry& entry : run.loadout)
+    for (Place& place : places)
+      if (place.holder->kind == entry.Place()) place.item = find(entry.contentId);
+  std::vector<Ref<ContentDefinition>> inTheWay;  // bought at the base, just now
+  for (Place& place : places) {
+    const Ref<ContentDefinition> held = place.holder->heldItem;
+    if (place.holder->IsFree() || isTaken(held)) continue;
+    if (place.item)
+      inTheWay.push_back(held);
+    else
+      place.item = held;
   }
+  for (const auto& item : inTheWay) add(item);
+  for (const RunItemEntry& entry : run.items)
+    if (!std::ranges::count(run.loadout, entry.itemId, &ContentIdEntry::contentId))
+      add(find(entry.itemId));
+  return places;
+}
+
+bool Loadout::WillHold(const Ref<ContentDefinition>& item) {
+  const auto* gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
+  if (gadget && gadget->statFlag) return true;  // needs no place
+  const auto places = Foresee(*PlayerCharacter::Instance(), SaveManager::Run());
+  return std::ranges::count(places, item, &Place::item) > 0;
+}
+
+static void TakeWhatIsHis(PlayerCharacter& player, const RunRecord& run) {
+  for (const auto& [holder, item] : Loadout::Foresee(player, run))
+    if (item) holder->Equip(item, run.AmountLeft(item->Id()));
+  const auto pools = ItemPoolManager::Instance();
+  const auto carry = [&](const std::string& id) {
+    const auto item = pools ? pools->Find(id) : nullptr;
+    const Ref<StatModifierDefinition> gadget = dynamic_cast<StatModifierDefinition*>(item.Get());
+    if (gadget && gadget->statFlag) player.AddCarriedItem(gadget);
+  };
+  for (const ContentIdEntry& entry : run.loadout)
+    if (entry.Place() == WeaponSlotKind::Carried) carry(entry.contentId);
+  const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew
+  for (const RunItemEntry& entry : entries)
+    if (!player.SequenceContains(pools ? pools->Find(entry.itemId) : nullptr)) carry(entry.itemId);
+}
+
+/// False when something of it doesn't exist: the run may be from another version of the game.
+static bool IsWhole(const RunRecord& run) {
+  const auto pools = ItemPoolManager::Instance();
+  const auto isMissing = [&](const ContentIdEntry& entry) {
+    if (entry.contentId.empty() || (pools && pools->Find(entry.contentId))) return false;
+    Log::Error(Text("The run has an item that doesn't exist: ", entry.contentId));
+    return true;
+  };
+  return std::ranges::count_if(run.loadout, isMissing) == 0;
 }
 
 void Loadout::Take(PlayerCharacter& player) {
   RunRecord* run = SaveManager::CurrentRun();
   if (run && run->loadoutSaved && !run->loadout.empty()) {
     if (std::exchange(taken_, true)) return;
-    const bool isWhole = RestoreLoadout(player, *run);
-    TakeTheRest(player, *run);
+    TakeWhatIsHis(player, *run);
     const auto weapons = player.GetOwnSequence();
-    if (!isWhole && std::ranges::all_of(weapons, &WeaponController::IsHoldingNothing))
+    if (!IsWhole(*run) && std::ranges::all_of(weapons, &WeaponController::IsHoldingNothing))
       TakeStartingWeapons(player);  // or he would stand there with empty hands
     return;
   }
-  if (run) TakeTheRest(player, *run);
+  if (run) TakeWhatIsHis(player, *run);
   TakeStartingItems(player);
   if (!run) return;
   run->loadoutSaved = taken_ = true;

@@ -171,13 +171,17 @@ bool ItemPoolManager::VerifyOwned(Ref<ContentDefinition> item) {
   return true;
 }
 
-/// A weapon of his lies with him though a hand is empty: he wants it so. Not so with gadgets:
-/// their place is also empty when the last one is used up.
+/// It lies with him though a hand or the pocket is empty: he wants it so, unless what was there is
+/// used up.
 static bool IsLeftAside(const Ref<ContentDefinition>& item) {
   const auto player = PlayerCharacter::Instance();
-  const auto isFree = [](const auto& hand) { return hand && hand->IsHoldingNothing(); };
-  return dynamic_cast<const WeaponItem*>(item.Get()) && !player->SequenceContains(item) &&
-         std::ranges::any_of(player->equipSlots, isFree);
+  const auto isFree = [](const auto& place) {
+    return place && place->IsHoldingNothing() && !place->ranOut;
+  };
+  if (player->SequenceContains(item)) return false;
+  return dynamic_cast<const WeaponItem*>(item.Get())
+             ? std::ranges::any_of(player->equipSlots, isFree)
+             : isFree(player->slotContainer);
 }
 
 void ItemPoolManager::BuildOwnedRecords() {
@@ -189,8 +193,7 @@ void ItemPoolManager::BuildOwnedRecords() {
   if (level && level->timeRunning && !level->levelCleared && !run->loadout.empty()) return;
   run->loadout.clear();
   for (const Ref<WeaponController>& held : player->GetItemSequence()) {
-    const bool isUsedUp = held->heldItem->IsConsumable() && held->ammo <= 0;
-    if (held->IsHoldingNothing() || isUsedUp || held->HeldTool()) continue;
+    if (held->IsFree() || held->HeldTool()) continue;
     held->ReportHeldItem();
     run->loadout.push_back(ContentIdEntry::In(held->kind, held->heldItem->Id()));
   }

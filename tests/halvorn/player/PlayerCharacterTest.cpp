@@ -7,6 +7,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -376,6 +377,31 @@ TEST(RunEnd, LeavesTheHandsEmptyThatHeHasEmptied) {
   EXPECT_FALSE(next->equipSlots[1]->IsHoldingNothing());
   EXPECT_TRUE(SaveManager::Run().HasEntryFor(left)) << "he can take it again";
   EXPECT_EQ(next->slotContainer->heldItem, wasp) << "its place was only taken";
+}
+
+/// Through two levels: in the second one he doesn't touch his things.
+TEST(RunEnd, LeavesThePocketEmptyThatHeHasEmptied) {
+  World world;
+  BeginRun();
+  const auto wasp = Resources::Load<ContentDefinition>("gadgets/wasp");
+  for (int level = 0; level < 3; ++level) {
+    world.Run(0.1f);
+    const auto player = PlayerCharacter::Instance();
+    player->SetupForMode(true, true);
+    if (level == 0) {
+      player->AcquireItem(wasp);
+      player->slotContainer->Equip(GameSettings::Instance()->defaultGadget);
+    }
+    EXPECT_TRUE(player->slotContainer->IsHoldingNothing()) << level;
+    ItemPoolManager::BuildOwnedRecords();
+    SceneManager::LoadSceneNow("run");
+  }
+  world.Run(0.1f);
+  EXPECT_FALSE(Loadout::WillHold(wasp));
+  const auto toad = Resources::Load<ContentDefinition>("gadgets/toad");
+  PlayerCharacter::Instance()->AcquireItem(toad);
+  PlayerCharacter::Instance()->SetupForMode(true, true);
+  EXPECT_EQ(PlayerCharacter::Instance()->slotContainer->heldItem, toad);
 }
 
 TEST(RunEnd, PutsAwayWhatHisKitBringsWhileHisHandsAreFull) {
