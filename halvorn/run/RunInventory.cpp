@@ -17,6 +17,7 @@
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -234,6 +235,7 @@ void RunInventory::CountRunWon() {
 }
 
 void RunInventory::CountRunLost() {
+  Unlock("RUN_OVER");
   const auto inventory = Instance();
   if (!inventory) return;
   ++inventory->record.runsLost;
@@ -246,6 +248,12 @@ void RunInventory::ReportEntryViewed(const Object& entry) {
   Unlock(AchievementOf("MET_", entry.Name()));
   const auto saves = SaveManager::Instance();
   if (saves && saves->profile.discoveredNames.size() >= kCharacters) Unlock("ALL_MET");
+}
+
+void RunInventory::ReportObjectives(const std::vector<RunModifier>& objectives) {
+  for (const RunModifier& objective : objectives)
+    if (objective.IsAchieved()) Unlock(objective.definition->Name());
+  if (std::ranges::all_of(objectives, &RunModifier::IsAchieved)) Unlock("ALL_OBJECTIVES");
 }
 
 void RunInventory::CheckUnlockAchievements() {

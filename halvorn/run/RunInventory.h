@@ -14,6 +14,7 @@ namespace halvorn {
 
 class DormancySwitch;
 class WorldItem;
+struct RunModifier;
 
 /// What the player has met and done over all runs. Whoever sees something worth counting reports it
 /// here, and the objectives of the level hear of it too.
@@ -51,6 +52,7 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   // What the store may honour.
   static void ReportEntryViewed(const Object& entry);  ///< a character was looked at
   static void CheckUnlockAchievements();               ///< something was bought
+  static void ReportObjectives(const std::vector<RunModifier>& objectives);  ///< of a level won
 
   void Save();
   /// Reads the record of the profile that is now in use.

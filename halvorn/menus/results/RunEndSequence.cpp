@@ -18,9 +18,7 @@
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/saves/RunRecord.h"
-#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
-#include "halvorn/platform/store/PlatformService.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -89,7 +87,6 @@ void RunEndSequence::Translate() {
 
 void RunEndSequence::ShowModifiers(const ContentRoller& choice) {
   const auto settings = CaptionSettings::Instance();
-  PlatformService& platform = SaveFiles::Platform();
   std::vector<Ref<CaptionSequence>> captions;
   std::size_t achieved = 0;
   for (std::size_t i = 0; i < modifierPanels.size(); ++i) {
@@ -107,14 +104,10 @@ void RunEndSequence::ShowModifiers(const ContentRoller& choice) {
     ++achieved;
     const auto& own = modifier.definition->captions;
     captions.insert(captions.end(), own.begin(), own.end());
-    platform.UnlockAchievement(modifier.definition->Name());
   }
-  if (achieved == choice.modifiers.size()) {
-    captions.push_back(settings->allActive);
-    platform.UnlockAchievement("ALL_OBJECTIVES");
-  } else {
-    captions.push_back(achieved ? settings->someActive : settings->noneActive);
-  }
+  captions.push_back(achieved == choice.modifiers.size() ? settings->allActive
+                     : achieved                          ? settings->someActive
+                                                         : settings->noneActive);
   if (choice.leadFromPool) captions.push_back(settings->flaggedLevel);
   ShowCaption(captions);
 }

@@ -25,11 +25,9 @@
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
-#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
-#include "halvorn/platform/store/PlatformService.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -225,7 +223,6 @@ void RunFlowController::BeginRun() {
   if (const auto asked = PlayerStartAnchor::Instance()->startDisplay) asked->SetActive(false);
   SaveManager::Instance()->StartNewRun();
   ShowNextMap();
-  SaveFiles::Platform().UnlockAchievement("RUN_OVER");
   const auto captions = CaptionSettings::Instance();
   const auto tracker = FirstEncounterTracker::Instance();
   if (tracker->HasSeen(captions->runOver)) {

@@ -235,6 +235,7 @@ void LevelManager::AbortLevel() {
 Routine LevelManager::PayOut() {
   co_await NextFrame();
   RunModifierDispatcher::NotifyRunEnd();
+  RunInventory::ReportObjectives(levelChoice->modifiers);
   if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
 }

@@ -18,6 +18,7 @@
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/services/SteamClient.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/HealthComponent.h"
@@ -554,9 +555,14 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
 
   const int reward = RunMapManager::Instance()->selectedChoice->Earnings();
   Player().damageHandler->health = 2;
+  auto& objectives = RunMapManager::Instance()->selectedChoice->modifiers;
+  const std::string met = objectives.front().definition->Name();
+  for (RunModifier& objective : objectives) objective.Complete();
   BeatMachines();
   world.Run(0.1f);
   EndByForce();  // before he has seen the result
+  EXPECT_TRUE(SteamClient::IsAchieved(met));
+  EXPECT_TRUE(SteamClient::IsAchieved("ALL_OBJECTIVES"));
   EXPECT_EQ(Player().damageHandler->health, 5) << "he has rested as if he had stayed";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
   EXPECT_GE(SaveManager::Instance()->profile.currency, 5 + reward);
@@ -577,6 +583,7 @@ TEST_F(LeftRoad, BeginsAnewForWhoLeavesWhenHeHasLost) {
   });
   world.Run(2);
   CloseWindow();
+  EXPECT_TRUE(SteamClient::IsAchieved("RUN_OVER"));
   EXPECT_FALSE(SaveManager::CurrentRun()->runOver);
   EXPECT_FALSE(SaveManager::CurrentRun()->HasSelectedLevel()) << "he would play the lost level";
   EXPECT_EQ(SaveManager::Instance()->profile.currency, money);
