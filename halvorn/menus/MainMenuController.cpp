@@ -108,7 +108,9 @@ void MainMenuController::Update() {
     welcomeTime_ = -1;
     messagePage->Show(Localizer::Translate("Tell us what you think: the form is in the settings."));
   }
-  if (shortcutPage && InputManager::GetButtonDown(InputActionId::Overview))
+  const auto page = CurrentPage();
+  const bool isWaiting = page && page->IsSelectionLocked();  // maybe for this very key
+  if (shortcutPage && !isWaiting && InputManager::GetButtonDown(InputActionId::Overview))
     shortcutPage->IsCurrent() ? shortcutPage->Back() : shortcutPage->Open();
   HandleInput();
 }

@@ -88,7 +88,7 @@ void MenuPage::Open() {
   TakeInput(hidePrevious);
   openedIn_ = Time::frameCount;
   pointer_ = Input::mousePosition();  // resting there it chooses nothing
-  const auto element = std::exchange(opensWith, {});
+  const auto element = opensWith ? std::exchange(opensWith, {}) : selected;
   element && element->isActiveAndEnabled() && element->interactable ? Select(element)
                                                                     : SelectFirstActive();
   InputManager::BlockInputFor(TweenTime + 0.01f);
@@ -102,6 +102,7 @@ void MenuPage::Hide() {
   if (opensWith) opensWith->Deselect();
   DisableRaycasts();
   if (keepActive || !gameObject->activeInHierarchy()) return;
+  if (!fade) return gameObject->SetActive(false);  // it would stand there as long as time does
   StopCoroutine(deactivation_);
   deactivation_ = StartCoroutine(DeactivateLater());
 }

@@ -225,6 +225,23 @@ TEST_F(Pages, WalkThroughWhatCanBeChosen) {
   EXPECT_EQ(page->selected, rows[3]);
 }
 
+TEST_F(Pages, KeepTheirChoiceBehindOneThatHidesNothing) {
+  const auto sheet = Sheet("List");
+  Row(sheet->transform);
+  const auto second = Row(sheet->transform);
+  const auto list = sheet->AddComponent<List>();
+  const auto question = Page("Question");
+  question->hidePrevious = question->fade = false;
+  list->Open();
+  list->Select(second);
+  question->Open();
+  world.Run(0.5f);
+  EXPECT_EQ(list->group->Alpha(), 1);
+  question->Close();
+  EXPECT_FALSE(question->gameObject->activeSelf()) << "though the game stands still";
+  EXPECT_EQ(list->selected, second);
+}
+
 TEST_F(Pages, ShowOneTabAtATime) {
   const auto object = Sheet("Tabs");
   const auto page = object->AddComponent<TabbedPage>();
