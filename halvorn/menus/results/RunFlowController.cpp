@@ -262,6 +262,7 @@ void RunFlowController::Release() {
   PlayerCharacter::Instance()->SetViewLocked(false);
   closed_ = false;
   ReleasePlayer();
+  RunResultsPresenter::MovePlayerToStandPoint();  // the ride's last step may have been a wide one
   SetState(State::Finish);
 }
 

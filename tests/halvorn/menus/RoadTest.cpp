@@ -47,6 +47,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -294,6 +295,27 @@ TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
   EXPECT_GT(fast, 20);
   EXPECT_EQ(flashing, 0);
   EXPECT_TRUE(hasBands()) << "of the level";
+}
+
+/// Also whoever hurries, on a slow screen, where the last step of the ride is a wide one.
+TEST_F(Road, SeesTheLiftStandStillAroundHim) {
+  Hold(KeyCode::F, 0.1f);
+  Until(
+      "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
+      KeyCode::Return);
+  const Transform& lift = *RunFlowController::Instance()->transform;
+  const auto eye = [&] {
+    return lift.InverseTransformPoint(Player().cameraRig->transform->Position());
+  };
+  InputEvents::Press(KeyCode::Return);
+  const Vector3 before = eye();
+  float farthest = 0;
+  for (int i = 0; i < 600 && IsRiding(); ++i) {
+    world.Step(1 / 30.f);
+    farthest = Mathf::Max(farthest, Vector3::Distance(before, eye()));
+  }
+  EXPECT_FALSE(IsRiding());
+  EXPECT_LT(farthest, 0.1f);
 }
 
 TEST_F(Road, CanBeGoneWithAController) {
