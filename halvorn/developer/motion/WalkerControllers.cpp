@@ -96,7 +96,7 @@ void WalkerController::Update() {
   if (std::exchange(wasSelected_, selected) != selected) Select(selected);
   FeelGround();
   Jump(selected);
-  const bool runs = selected && (Input::GetKey(KeyCode::LeftShift) || PadAxis("Descend") > 0);
+  const bool runs = selected && (Input::GetKey(KeyCode::LeftShift) || PadAxis("Fire3") > 0);
   speed = walkSpeed * (runs ? runMultiplier : 1);
   walkerBody->walkSpeed = speed;
   walkerBody->walker.jumpLead = runs ? runLead : 0;

@@ -3,6 +3,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
@@ -21,15 +22,21 @@ static constexpr std::string_view kTexts = "Captions";
 
 std::string CaptionSequence::GetTitle() const { return Localizer::Translate(titleKey, kTexts); }
 
-/// "{Dash}" becomes the key that dashes.
+static std::string KeysOf(std::string_view action) {
+  std::string keys;
+  for (const auto& key : InputManager::GetControllerMaps(InputManager::LastActiveControllerType()))
+    if (key->action.name == action)
+      keys += (keys.empty() ? "" : " / ") + BindingGlyph::NameOf(*key);
+  return keys.empty() ? BindingGlyph::NameOf(BindingLabel()) : keys;
+}
+
+/// "{Dash}" becomes the keys that dash.
 static std::string NameKeys(std::string text) {
-  const auto input = InputManager::Instance();
   std::size_t begin = text.find('{'), end = text.find('}', begin);
-  for (; input && end != std::string::npos;
+  for (; InputManager::Instance() && end != std::string::npos;
        begin = text.find('{', begin), end = text.find('}', begin)) {
     const std::string action = text.substr(begin + 1, end - begin - 1);
-    const std::string key = BindingGlyph::NameOf(
-        input->GetBindingLabel(action, InputManager::LastActiveControllerType()));
+    const std::string key = KeysOf(action);
     text.replace(begin, end + 1 - begin, key);
     begin += key.size();
   }

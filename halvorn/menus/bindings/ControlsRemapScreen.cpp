@@ -11,6 +11,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -26,6 +27,17 @@ DESCRIBE(ControlsRemapScreen,
          CALLS(CancelListening))
 
 // ---- A row -------------------------------------------------------------------------------------
+
+static BindingLabel LabelOf(ElementMap& binding) {
+  return InputManager::Instance()->GetBindingLabel(&binding);
+}
+
+static std::string NamesOf(const std::vector<Ref<ElementMap>>& bindings, std::size_t first = 0) {
+  std::string names;
+  for (std::size_t i = first; i < bindings.size(); ++i)
+    names += (i > first ? " · " : "") + BindingGlyph::NameOf(LabelOf(*bindings[i]));
+  return names;
+}
 
 const InputAction* ControlsBindingRow::Find() const {
   const bool isHalf = action.ends_with('+') || action.ends_with('-');
@@ -66,21 +78,32 @@ void ControlsBindingRow::Refresh() {
                                         : side == AxisRange::Positive ? found->positiveLabel
                                                                       : found->negativeLabel);
   const auto bindings = screen->CollectElementMaps(*this);
-  const auto labelOf = [](Ref<ElementMap> it) {
-    return InputManager::Instance()->GetBindingLabel(it);
-  };
+  const BindingLabel first = bindings.empty() ? BindingLabel() : LabelOf(*bindings.front());
+  const bool isBesidePicture = first.glyph && bindings.size() > 1;
+  BindingGlyph::Show(first, *keyPicture, *keyText);
   keyText->color = bindings.empty() ? unboundColour : boundColour_;
-  BindingGlyph::Show(labelOf(bindings.empty() ? nullptr : bindings.front()), *keyPicture, *keyText);
-  if (bindings.empty()) keyText->text = Localizer::Translate("nothing");
-  for (std::size_t i = 1; i < bindings.size(); ++i)
-    keyText->text += " · " + BindingGlyph::NameOf(labelOf(bindings[i]));
+  keyText->text = bindings.empty()
+                      ? Localizer::Translate("nothing")
+                      : NamesOf(bindings, isBesidePicture) + (isBesidePicture ? " ·" : "");
+  if (isBesidePicture) keyText->gameObject->SetActive(true);
+  PlaceText(isBesidePicture);
+}
+
+/// A picture stands at the end of the row.
+void ControlsBindingRow::PlaceText(bool besidePicture) {
+  constexpr float kGap = 8;
+  const auto picture = RectTransform::Of(*keyPicture);
+  const float room = besidePicture ? picture->Width() + kGap : 0;
+  RectTransform::Of(*keyText)->SetAnchoredPosition(picture->AnchoredPosition() - Vector2(room, 0));
 }
 
 void ControlsBindingRow::ShowListening() {
-  const bool adds = screen->bindingLimit > 1 && !screen->CollectElementMaps(*this).empty();
+  const auto bindings = screen->CollectElementMaps(*this);
   keyPicture->gameObject->SetActive(false);
+  PlaceText(false);
   keyText->gameObject->SetActive(true);
-  keyText->text = adds ? keyText->text + " · ..." : "...";
+  const bool adds = screen->bindingLimit > 1 && !bindings.empty();
+  keyText->text = adds ? NamesOf(bindings) + " · ..." : "...";
 }
 
 // ---- The page ----------------------------------------------------------------------------------

@@ -40,6 +40,7 @@ class ControlsBindingRow : public Behaviour {
 
  private:
   void BeginRebind();
+  void PlaceText(bool besidePicture);
 
   Color boundColour_;
 

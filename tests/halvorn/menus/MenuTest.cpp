@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <map>
+#include <set>
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
@@ -59,6 +61,7 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
+using testing::Pair;
 
 /// A new player in front of the menu.
 class Menu : public testing::Test {
@@ -385,6 +388,25 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(Selected(), "Keys") << "as he left it";
   Object::FindObjectsOfType<DefaultsResetButton>(true).front()->ResetAll();
   EXPECT_EQ(keyOf("Jump"), "Space");
+}
+
+TEST_F(Menu, AThumbOnItsStickCanJumpAndDashToo) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Guide")->id, 1);
+  Ref<ControlsRemapScreen> page;
+  for (const auto& each : Object::FindObjectsOfType<ControlsRemapScreen>(true))
+    if (each->controllerTypes.front() == ControllerKind::Joystick) page = each;
+  page->Open();
+  std::multiset<std::string> buttons;
+  std::map<std::string, std::string> besidePictures;
+  for (const auto& row : page->GetComponentsInChildren<ControlsBindingRow>()) {
+    for (const auto& binding : page->CollectElementMaps(*row)) buttons.insert(binding->elementName);
+    if (row->keyPicture->gameObject->activeSelf() && row->keyText->gameObject->activeSelf())
+      besidePictures[row->action] = row->keyText->text;
+  }
+  EXPECT_THAT(besidePictures, ElementsAre(Pair("Dash", "LS ·"), Pair("Jump", "RS ·")));
+  EXPECT_EQ(std::set(buttons.begin(), buttons.end()).size(), buttons.size())
+      << "one does one thing";
 }
 
 TEST_F(Menu, KeysAreKeptWhenTheWindowIsClosedOverThem) {
