@@ -27,6 +27,7 @@ const InputPlayer::ActionState& InputPlayer::Find(std::string_view action) const
 bool InputPlayer::GetButton(std::string_view action) const { return Find(action).held; }
 bool InputPlayer::GetButtonDown(std::string_view action) const { return Find(action).pressed; }
 bool InputPlayer::GetButtonUp(std::string_view action) const { return Find(action).released; }
+bool InputPlayer::GetButtonStruck(std::string_view action) const { return Find(action).struck; }
 float InputPlayer::GetAxis(std::string_view action) const { return Find(action).value; }
 float InputPlayer::GetAxisPrevious(std::string_view action) const { return Find(action).previous; }
 float InputPlayer::GetAxisWay(std::string_view action) const { return Find(action).way; }
@@ -192,6 +193,7 @@ void InputPlayer::Update() {
     const bool heldOn = sum.heldOn || (state.simulated > 0 && !state.simulatedTap);
     state.pressed = (!wasHeld && state.held) || (!heldOn && (sum.pressed || state.simulatedTap));
     state.released = wasHeld && !state.held;
+    state.struck = state.pressed || sum.pressed;
     state.simulatedTap = false;
     if (state.pressed) state.pressTime = Time::unscaledTime;
   }

@@ -22,6 +22,8 @@ class InputPlayer : public Tracked {
   bool GetButton(std::string_view action) const;      ///< held
   bool GetButtonDown(std::string_view action) const;  ///< went down in this frame
   bool GetButtonUp(std::string_view action) const;
+  /// One of its keys went down in this frame, also while another one is held.
+  bool GetButtonStruck(std::string_view action) const;
   bool GetAnyButton() const;
   /// Held for the action's press time; still true in the frame that ends it.
   bool GetButtonTimedPress(std::string_view action) const;
@@ -64,7 +66,7 @@ class InputPlayer : public Tracked {
   struct ActionState {
     float value = 0, previous = 0;
     float way = 0;  ///< of a mouse, part of the value
-    bool held = false, pressed = false, released = false;
+    bool held = false, pressed = false, released = false, struck = false;
     float pressTime = 0;        ///< real time of the last press
     float simulated = 0;        ///< set by InputEvents
     bool simulatedTap = false;  ///< went down since the last frame

@@ -110,7 +110,7 @@ bool InputManager::GetButton(InputActionId action) {
 }
 bool InputManager::GetButtonDown(InputActionId action) {
   return Instance()->ReadButton(
-      action, {&InputPlayer::GetButtonDown, &Input::GetKeyDown, &NavigationAxis::pressed,
+      action, {&InputPlayer::GetButtonStruck, &Input::GetKeyDown, &NavigationAxis::pressed,
                [](bool, bool wentDown, bool) { return wentDown; }});
 }
 bool InputManager::GetButtonUp(InputActionId action) {

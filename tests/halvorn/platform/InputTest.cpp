@@ -90,6 +90,24 @@ TEST_F(InputTest, NumbersAreAnsweredByTheDeviceInUse) {
   EXPECT_TRUE(InputManager::GetButton(Back));
 }
 
+/// Whoever ran there may hold the other key of the same way still.
+TEST_F(InputTest, EachKeyOfAWayIsAPress) {
+  for (const auto& [held, pressed] :
+       {std::pair(KeyCode::W, KeyCode::UpArrow), std::pair(KeyCode::UpArrow, KeyCode::W)}) {
+    InputEvents::Press(held);
+    world.Run(0.1f);
+    EXPECT_FALSE(InputManager::GetButtonDown(ListUp));
+    InputEvents::Press(pressed);
+    world.Step();
+    EXPECT_TRUE(InputManager::GetButtonDown(SelectUp));
+    EXPECT_TRUE(InputManager::GetButtonDown(ListUp));
+    world.Step();
+    EXPECT_FALSE(InputManager::GetButtonDown(ListUp));
+    for (const KeyCode key : {held, pressed}) InputEvents::Release(key);
+    world.Step();
+  }
+}
+
 TEST_F(InputTest, AStickStepsThroughMenusOncePerPush) {
   int steps = 0;
   for (const float value : {0.3f, 0.5f, 0.7f, 1.f, 0.6f, 0.2f, -0.8f, 0.f}) {
