@@ -18,8 +18,8 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
   std::string musicAlternateEvent = "Music_Over";  ///< while the player reads how the run went
   std::string musicEndEvent = "Music_End";         ///< lets all music fade
   std::string stopAllEvent = "Stop_All";
-  std::string pauseEvent = "Pause_All";
-  std::string resumeEvent = "Resume_All";
+  std::string pauseEvent = "Pause_Music";
+  std::string resumeEvent = "Resume_Music";
 
   std::string stateGroup = "Music";
   std::string engagedValue = "Fight";

@@ -57,15 +57,27 @@ TEST_F(SoundTest, MusicGoesOnWhenItIsAskedForAgain) {
   music->PlayMusic("Music_Level");
   music->SetPaused(true);
   music->PlayMusic("Music_Level");
-  EXPECT_THAT(sounds.Events(), ElementsAre("Music_Level", "Pause_All", "Resume_All"));
+  EXPECT_THAT(sounds.Events(), ElementsAre("Music_Level", "Pause_Music", "Resume_Music"));
   sounds.Clear();
   music->StopAndPause();
   music->PlayLevelMusic();
-  EXPECT_THAT(sounds.Events(), ElementsAre("Stop_All", "Pause_All", "Resume_All", "Music_Level"));
+  EXPECT_THAT(sounds.Events(),
+              ElementsAre("Stop_All", "Pause_Music", "Resume_Music", "Music_Level"));
   sounds.Clear();
   music->PlayMenuMusic();
   music->PlayLevelMusic();  // of a level that is chosen there
   EXPECT_THAT(sounds.Events(), ElementsAre("Music_Menu", "Music_Level"));
+}
+
+/// A level is won in the moment in which its last machine bursts.
+TEST_F(SoundTest, WhatBurstsAsTheMusicStopsIsHeardToItsEnd) {
+  manager->LoadBank("game");
+  music->PlayMenuMusic();
+  SoundEventManager::PostEvent("Break", world.Create("Wreck"));
+  music->PostPauseEvent();
+  world.Run(4);
+  EXPECT_FALSE(SoundEngine::IsPlaying("Break")) << "held for later";
+  EXPECT_TRUE(SoundEngine::IsPlaying("Music_Menu"));
 }
 
 TEST_F(SoundTest, DelayedEventsFollowTheTimeOfTheGame) {
