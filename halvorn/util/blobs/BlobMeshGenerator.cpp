@@ -1,6 +1,8 @@
 #include "halvorn/util/blobs/BlobMeshGenerator.h"
 
+#include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/graphics/Gizmos.h"
@@ -18,7 +20,7 @@ DESCRIBE(SkinnedBlobMeshGenerator, FIELDS(skinnedRenderer))
 DESCRIBE(StaticBlobMeshGenerator, FIELDS(meshFilter))
 
 void BlobMeshGenerator::Generate() {
-  DestroyCreated();
+  const std::vector<Ref<GameObject>> before = std::exchange(createdObjects_, {});
   const BlobBuild built =
       Build({.surface = GetSurface(),
              .voxelSize = VoxelSize(),
@@ -26,26 +28,28 @@ void BlobMeshGenerator::Generate() {
              .quality = quality,
              .customBounds = useCustomBounds ? std::optional(bounds) : std::nullopt,
              .piecePrefab = piecePrefab});
+  RememberCreated();
+  std::erase_if(createdObjects_, [&](const auto& it) { return std::ranges::count(before, it); });
   lastError_ = built.error.empty() ? "" : "No blob mesh: " + built.error;
-  if (!lastError_.empty()) {
+  if (!lastError_.empty()) {  // the last one stays, and so do its bones
     Log::Error(lastError_, this);
     Destroy(built.mesh);
+    DestroyAll(std::exchange(createdObjects_, before));
     return;
   }
+  DestroyAll(before);
   Show(built.mesh);
-  RememberCreated();
 }
 
 Vector3 BlobMeshGenerator::PlaceOf(const Transform& bone, const Transform& renderer) const {
   return renderer.InverseTransformVector(bone.Position() - transform->Position());
 }
 
-void BlobMeshGenerator::DestroyCreated() {
-  for (GameObject& object : Alive(createdObjects_)) {
+void BlobMeshGenerator::DestroyAll(const std::vector<Ref<GameObject>>& objects) {
+  for (GameObject& object : Alive(objects)) {
     object.transform->DetachChildren();
     Destroy(&object);
   }
-  createdObjects_.clear();
 }
 
 void BlobMeshGenerator::RememberCreated() {

@@ -58,7 +58,7 @@ class BlobMeshGenerator : public VoxelMeshGenerator {
   Vector3 PlaceOf(const Transform& bone, const Transform& renderer) const;
 
  private:
-  void DestroyCreated();
+  static void DestroyAll(const std::vector<Ref<GameObject>>& objects);
   void RememberCreated();
 
   std::string lastError_;

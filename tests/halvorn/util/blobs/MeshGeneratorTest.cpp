@@ -56,6 +56,12 @@ TEST(SkinnedBlobMeshGenerator, GrowsASkinThatFollowsItsBones) {
   world.Step();
   EXPECT_FALSE(before);
   EXPECT_EQ(limb->boneRoot->ChildCount(), 1);
+
+  limb->voxelSize = 0.001f;  // more than it can grow
+  limb->Generate();
+  world.Step();
+  EXPECT_TRUE(skin->sharedMesh && skin->bones[2]);
+  EXPECT_EQ(limb->boneRoot->ChildCount(), 1);
 }
 
 TEST(StaticBlobMeshGenerator, KeepsItsMeshWhenItCantGrow) {
