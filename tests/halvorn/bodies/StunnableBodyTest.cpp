@@ -169,6 +169,9 @@ TEST_F(StunnableBodyTest, IsHeardWithinARadius) {
   StunnableBody::AlertActorsWithin(body, 10);
   EXPECT_EQ(near->target, body->gameObject);
   EXPECT_FALSE(edge->target);
+  level->levelCleared = true;
+  StunnableBody::AlertActorsWithin(body, 11);
+  EXPECT_FALSE(edge->target) << "there is nothing left to fight for";
 }
 
 }  // namespace
