@@ -418,7 +418,7 @@ void WanderingCreature::TurnTo(Vector3 way, float share) {
 /// Walls hold it, it falls as anything does, and what goes on pushing it is stronger than its legs.
 void WanderingCreature::Advance(Vector3 way) {
   constexpr float kGrip = 60;  // metres a second that its legs give it in a second
-  if (!airborne_ && !ground_.IsGroundAhead(way)) speed_ = 0;
+  if (!airborne_ && (!ground_.IsGroundAhead(way) || WouldThrowDown(way))) speed_ = 0;
   const Vector3 wanted = SpatialMath::Flatten(way).Normalized() * speed_;
   const bool isFree = !airborne_ && speed_ > 0;  // else it leaps, or digs its claws in
   given_ = isFree ? Vector3::MoveTowards(SpatialMath::Flatten(body_->Velocity()), wanted,
@@ -481,7 +481,7 @@ Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
   speed_ = std::min(speed_, chaseSpeed / 2);
   const Vector3 his = SpatialMath::Flatten(TargetWay());
   const auto isFree = [&](Vector3 aside) {
-    return ground_.IsGroundAhead(aside) && ground_.IsClear(aside, 1) && !IsOtherAhead(aside);
+    return ground_.IsGroundAhead(aside) && ground_.IsClear(aside, 1) && OthersAhead(aside).empty();
   };
   for (const float side : {edgeSide_, -edgeSide_})
     for (float turn = kTry; turn <= kFurthest; turn += kTry) {
@@ -493,15 +493,25 @@ Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
   return way;
 }
 
-/// One that pushes on there would throw the other down.
-bool WanderingCreature::IsOtherAhead(Vector3 way) const {
+/// Whether another one stands in its way before an abyss. It waits behind it.
+bool WanderingCreature::WouldThrowDown(Vector3 way) const {
+  constexpr float kSlide = 3;  // metres that the other would go
+  const auto others = OthersAhead(way);
+  return std::ranges::any_of(others, [this](const Ref<Rigidbody>& it) {
+    const Vector3 push = SpatialMath::Flatten(it->transform->Position() - transform->Position());
+    const Vector3 whole = push + push.Normalized() * kSlide;
+    return ground_.IsClear(whole, whole.Magnitude()) && !ground_.IsGround(eye->Position() + whole);
+  });
+}
+
+std::vector<Ref<Rigidbody>> WanderingCreature::OthersAhead(Vector3 way) const {
   constexpr float kAhead = 2.5f, kWidth = 0.8f;  // metres
   const Vector3 place = eye->Position() + SpatialMath::Flatten(way).Normalized() * kAhead;
-  const auto near = Physics::OverlapSphere(place, kWidth, 1 << Layer::Actor);
-  return std::ranges::any_of(near, [this](const Ref<Collider>& it) {
-    const auto other = it->GetComponentInParent<Rigidbody>();
-    return other && other != body_;
-  });
+  std::vector<Ref<Rigidbody>> others;
+  for (const auto& it : Physics::OverlapSphere(place, kWidth, 1 << Layer::Actor))
+    if (const auto other = it->GetComponentInParent<Rigidbody>(); other && other != body_)
+      others.push_back(other);
+  return others;
 }
 
 }  // namespace halvorn

@@ -88,7 +88,8 @@ class WanderingCreature : public StunPart {
   void Advance(Vector3 way);
   Vector3 GoRound(Vector3 way);
   Vector3 GoAlongEdge(Vector3 way);
-  bool IsOtherAhead(Vector3 way) const;
+  bool WouldThrowDown(Vector3 way) const;
+  std::vector<Ref<Rigidbody>> OthersAhead(Vector3 way) const;
 
   GroundSense ground_;
   Ref<TargetTracker> tracker_;

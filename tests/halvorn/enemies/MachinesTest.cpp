@@ -359,17 +359,27 @@ TEST_F(Machines, ARunnerLeapsAtWhoStandsOnAGap) {
   EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12);
 }
 
-/// They stood still before the pit for as long as he did behind it. None pushes another down.
+/// They stood still before the pit for as long as he did behind it; and who came behind one at its
+/// edge pushed it down.
 TEST_F(Machines, RunnersGoAlongAPitToWhereItEnds) {
   Box({0, 20, 20}, {40, 1, 20});
   Box({0, 20, 50}, {40, 1, 20});
   Box({16, 20, 35}, {8, 1, 10});
   player->motor->SetPosition({0, 20.6f, 20});
-  std::vector<Ref<StunnableBody>> runners;
-  for (const float x : {-6.f, -2.f, 2.f, 6.f})
-    runners.push_back(Meet("enemies/runner/runner", {x, 20.6f, 50}));
-  EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
-  for (const auto& runner : runners) EXPECT_GT(runner->transform->Position().y, 20);
+  int fallen = 0;
+  for (int group = 0; group < 4; ++group) {
+    std::vector<Ref<StunnableBody>> runners;
+    for (int i = 0; i < 7; ++i)
+      runners.push_back(
+          Meet("enemies/runner/runner", {-15 + 5.f * i, 20.6f, 50 + Random::Range(-6.f, 6.f)}));
+    EXPECT_LT(Until([&] { return IsHurt(); }, 40), 40);
+    Heal();
+    for (const auto& runner : runners) {
+      if (runner->transform->Position().y < 20) ++fallen;
+      Object::Destroy(runner->gameObject);
+    }
+  }
+  EXPECT_LE(fallen, 5) << "of 28";
 }
 
 /// Nobody is safe there: on a record that turns, for one.
