@@ -12,7 +12,10 @@ namespace halvorn {
 
 DESCRIBE(AlertSleepSwitch, FIELDS(body))
 
-void AlertSleepSwitch::Awake() { tracker_ = GetComponent<TargetTracker>(); }
+void AlertSleepSwitch::Awake() {
+  tracker_ = GetComponent<TargetTracker>();
+  if (body) body->keepBehaviours.push_back(this);  // the map also shows rooms that are asleep
+}
 
 void AlertSleepSwitch::Update() {
   const auto alerts = LevelAlertManager::Instance();

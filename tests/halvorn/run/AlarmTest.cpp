@@ -22,6 +22,7 @@
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/AlarmLight.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -244,11 +245,17 @@ TEST_F(Alarm, WakesSomeMachinesOnlyWhenTheMoonIsGone) {
   const auto moon = world.Spawn("props/moon", {9, 0, 20});
   const auto machine =
       world.Spawn("enemies/rotor/rotor", {-9, 0, 20})->GetComponent<StunnableBody>();
+  const auto isOnMap = [&] {
+    return machine->GetComponent<MapIconView>()->GetIconObject()->activeSelf();
+  };
+  machine->Sleep();  // with its room
   world.Run(0.5f);
   EXPECT_TRUE(machine->isStunned);
+  EXPECT_FALSE(isOnMap());
   moon->GetComponentInChildren<DamageableBody>()->Kill();
   world.Run(0.5f);
   EXPECT_FALSE(machine->isStunned);
+  EXPECT_TRUE(isOnMap());
 }
 
 TEST_F(Alarm, IsCalledOffByAWebOnlyWhileThereIsOne) {
