@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -30,7 +31,10 @@ static float AmountOf(const std::string& id, const RunRecord& run, const PlayerC
 bool IsPossible() {
   const RunRecord* run = SaveManager::CurrentRun();
   const auto player = PlayerCharacter::Instance();
-  if (!run || !player || run->kitReceipt.kit.empty() || player->HealthFraction() < 1) return false;
+  if (!run || !player || run->kitReceipt.kit.empty()) return false;
+  const auto kit = SaveManager::Instance()->FindRunDefinition();
+  // Less than he came with. He may have room for more, which is empty at first.
+  if (kit && player->damageHandler->health < kit->hitPoints) return false;
   const auto& given = run->kitReceipt.items;
   return run->items.size() == given.size() && std::ranges::all_of(given, [&](const auto& item) {
            return AmountOf(item.itemId, *run, *player) >= item.amount;

@@ -123,6 +123,18 @@ TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
   EXPECT_EQ(Player().HealthFraction(), 1);
 }
 
+TEST_F(WayBack, TakesAKitBackFromWhoHasRoomForMoreHitPoints) {
+  Player().AcquireItem(Item("beetle"));
+  Choose("Fencer");
+  ASSERT_LT(Player().HealthFraction(), 1);
+  GoBack();
+  EXPECT_EQ(Profile().currency, kPurse);
+  Choose("Fencer");
+  Player().damageHandler->health -= 1;
+  GoBack();
+  EXPECT_EQ(Profile().currency, kPurse - 100) << "he has been hurt";
+}
+
 TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
   Choose("Fencer");
   const auto before = Held();
