@@ -69,6 +69,7 @@ void MainMenuController::Start() {
   SceneRow::ComeBack();
   if (CheatCommands::hudHidden) HideRootCanvas();
   RefreshButtons();
+  if (shortcutPage) rootCanvas_->StartCoroutine(WatchShortcut());
   SaveManager::ProfileReloaded.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
                                            {.alwaysActive = true});
   Localizer::LanguageChanged.AddListener(Bind<&MainMenuController::RefreshButtons>(this),
@@ -108,11 +109,20 @@ void MainMenuController::Update() {
     welcomeTime_ = -1;
     messagePage->Show(Localizer::Translate("Tell us what you think: the form is in the settings."));
   }
-  const auto page = CurrentPage();
-  const bool isWaiting = page && page->IsSelectionLocked();  // maybe for this very key
-  if (shortcutPage && !isWaiting && InputManager::GetButtonDown(InputActionId::Overview))
-    shortcutPage->IsCurrent() ? shortcutPage->Back() : shortcutPage->Open();
   HandleInput();
+}
+
+/// On the canvas, for this page sleeps while another one is open.
+Routine MainMenuController::WatchShortcut() {
+  while (true) {
+    co_await NextFrame();
+    const auto page = CurrentPage();
+    const auto form = FeedbackForm::Instance();
+    const bool isWaiting = !page || page->IsSelectionLocked();  // maybe for this very key
+    if (isWaiting || InputManager::IsConsoleOpen() || (form && form->IsShown())) continue;
+    if (InputManager::GetButtonDown(InputActionId::Overview))
+      shortcutPage->IsCurrent() ? shortcutPage->Back() : shortcutPage->Open();
+  }
 }
 
 bool MainMenuController::IsFreshStart() {

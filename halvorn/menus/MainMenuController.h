@@ -62,6 +62,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
  private:
   static void SetRootCanvasShown(bool shown);
   static Routine LoadGame(Ref<SceneLoader> loader, float delay);
+  Routine WatchShortcut();
   void ShowSaveNotices();
   void StartNewRun();
   void ResetProfile();

@@ -133,6 +133,21 @@ TEST_F(Menu, LeadsIntoTheGameAndBack) {
   EXPECT_TRUE(PlayerCharacter::Instance()) << "it goes on without a question";
 }
 
+TEST_F(Menu, OpensAndClosesAPageWithAKeyOfItsOwn) {
+  SceneManager::LoadSceneNow("menu");
+  const auto menu = MainMenuController::Instance();
+  const auto page = menu->shortcutPage = menu->difficultyPage;
+  world.Run(1);
+  Press(KeyCode::Tab);
+  EXPECT_TRUE(page->IsCurrent());
+  page->selectionLocked = true;
+  Press(KeyCode::Tab);
+  EXPECT_TRUE(page->IsCurrent()) << "it may be asking for a key";
+  page->selectionLocked = false;
+  Press(KeyCode::Tab);
+  EXPECT_TRUE(menu->IsCurrent());
+}
+
 TEST_F(Menu, AHeldKeyWalksOn) {
   InputEvents::Press(KeyCode::S);
   world.Run(0.3f);
