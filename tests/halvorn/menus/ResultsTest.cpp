@@ -159,10 +159,10 @@ TEST_F(Results, OfALostRunPromiseOnlyWhatIsNotHisYet) {
   const auto page = RunStatsScreen::Instance();
   record.runsLost = 13;
   page->Open();
-  EXPECT_EQ(page->nextText->text, "After the next run: Lyrebird");
-  record.discoveries = {{"Legacy of the Half ring", 1}};
+  EXPECT_EQ(page->nextText->text, "After the next run: Ibis");
+  record.discoveries = {{"Legacy of the Serpent", 1}};
   page->Open();
-  EXPECT_EQ(page->nextText->text, "After 3 more runs: Kingfisher");
+  EXPECT_EQ(page->nextText->text, "After 3 more runs: Goldfinch");
   record.runsLost = 24;
   page->Open();
   EXPECT_EQ(page->nextText->text, "");

@@ -150,13 +150,33 @@ TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
 
 TEST(Shop, NamesAllThatIsNewAtOnce) {
   ShopVisit base;
-  base.Profile().ownedNames.push_back("moth");
+  base.Profile().ownedNames.push_back("oxpecker");
   RunInventory::Instance()->record.news = {"Run 6", "10 Darts"};
   const auto row = RunEndSequence::Instance()->unlocked;
   row->Show();
   std::string shown;
   for (const auto& label : row->entryParent->GetComponentsInChildren<Label>()) shown += label->text;
-  EXPECT_THAT(shown, testing::HasSubstr("Moth, a gadget\nFalconer, a kit"));
+  EXPECT_THAT(shown, testing::HasSubstr("Oxpecker, a weapon\nFalconer, a kit"));
+}
+
+/// Each next thing costs him about as much longer as he has saved for all before it.
+TEST(Shop, HasSomethingToSaveForInTwentyRuns) {
+  World world;
+  std::vector<int> prices;
+  for (const auto& item : Resources::LoadAll<ContentDefinition>())
+    if (!item->unlockedByDefault && !item->excludedFromPools && !item->HasKind() &&
+        item->requiredDiscovery.empty() && item->unlockPrice > 0)
+      prices.push_back(item->unlockPrice);
+  for (const auto& kit : ContentCatalog::GetAll())
+    if (kit->valueA > 0) prices.push_back(kit->valueA);
+  std::ranges::sort(prices);
+  constexpr int kRuns = 20, kEarned = 400, kFirstRuns = 300;  // coins, of a middling player
+  int spent = 0;
+  for (const int price : prices) {
+    EXPECT_LE(price, std::max(kFirstRuns, spent / 2)) << "after " << spent << " coins";
+    spent += price;
+  }
+  EXPECT_GE(spent, kRuns * kEarned);
 }
 
 TEST(Shop, HasASignForEachKind) {
