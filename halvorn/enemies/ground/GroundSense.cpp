@@ -26,9 +26,17 @@ bool GroundSense::IsStep(Vector3 point) const {
   return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kFirmLayers));
 }
 
+constexpr float kAhead = 1.2f;  // metres
+
 bool GroundSense::IsGroundAhead(Vector3 way) const {
-  constexpr float kAhead = 1.2f;  // metres
   return IsGround(eye_->Position() + SpatialMath::Flatten(way).Normalized() * kAhead);
+}
+
+bool GroundSense::IsStepDown(Vector3 way) const {
+  constexpr float kStep = 0.55f;  // metres
+  const Vector3 place = eye_->Position() + SpatialMath::Flatten(way).Normalized() * kAhead;
+  const float deepest = eye_->Position().y - feet_->Position().y + kStep;
+  return !Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers);
 }
 
 /// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
@@ -66,14 +74,14 @@ bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
 
 // ---- Up to him ---------------------------------------------------------------------------------
 
-/// Stairs it walks.
+/// Stairs it walks, and what is low it leaps over from afar.
 GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
-  constexpr float kLowest = 1.1f, kHighest = kHighestLedge, kOnto = 0.2f, kWall = 0.6f;  // metres
+  constexpr float kLowest = 0.55f, kLow = 1.1f, kHighest = kHighestLedge;  // metres
+  constexpr float kShin = 0.5f, kOnto = 0.2f, kWall = 0.6f;                // metres
   if (way.y < kLowest) return {};
   const Vector3 feet = feet_->Position(), ahead = SpatialMath::Flatten(way).Normalized();
   reach = std::min(reach, SpatialMath::Flatten(way).Magnitude());
-  const auto wall =
-      Physics::Raycast(feet + Vector3::Up * (kLowest / 2), ahead, reach, kSolidLayers);
+  const auto wall = Physics::Raycast(feet + Vector3::Up * kShin, ahead, reach, kSolidLayers);
   if (!wall || wall.normal.y > kWall || !IsClear(Vector3::Up, kHighest)) return {};
   const Vector3 into = -SpatialMath::Flatten(wall.normal).Normalized();
   const Vector3 above = Vector3::Up * (kHighest + kAbove);
@@ -85,10 +93,10 @@ GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
   const Vector3 over = wall.point + into * (kOnto + kAbove) - feet;
   if (Physics::Raycast(feet + above, SpatialMath::Flatten(over), over.Magnitude(), kSolidLayers))
     return {};
-  const float height = heightAt(kOnto);
-  const bool leadsUp = height > kLowest && height < std::min(kHighest, way.y + kLowest);
-  return leadsUp && heightAt(kOnto + kAbove) > kLowest ? Ledge{height, wall.distance, into}
-                                                       : Ledge{};
+  const float height = heightAt(kOnto), lowest = wall.distance < kRunUp ? kLowest : kLow;
+  const bool leadsUp = height > lowest && height < std::min(kHighest, way.y + kAbove);
+  return leadsUp && heightAt(kOnto + kAbove) > lowest ? Ledge{height, wall.distance, into}
+                                                      : Ledge{};
 }
 
 bool GroundSense::LeadsUp(Vector3 place) const {

@@ -12,6 +12,7 @@ class TargetTracker;
 class GroundSense {
  public:
   static constexpr float kHighestLedge = 4.5f;  ///< metres that it leaps up at once
+  static constexpr float kRunUp = 2;            ///< metres from a wall that it leaps up
   static constexpr float kOvershoot = 2.5f;     ///< metres that a leap may go too far
 
   GroundSense() = default;
@@ -21,6 +22,7 @@ class GroundSense {
   bool IsClear(Vector3 way, float distance) const;
   bool IsStep(Vector3 point) const;
   bool IsGroundAhead(Vector3 way) const;
+  bool IsStepDown(Vector3 way) const;  ///< too high to walk up again
   /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.
   bool IsGround(Vector3 place, float deepest = 2.6f) const;
 

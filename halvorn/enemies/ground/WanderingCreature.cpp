@@ -149,16 +149,16 @@ bool WanderingCreature::KeepsAway(float distance) {
     Change(-4 * deceleration, chaseSpeed);
     if (speed_ < kStill) backsOff_ = wantsBack;
   }
+  if (backsOff_ && ground_.IsStepDown(on)) speed_ = 0;  // or it would have to climb up again
   Advance(on);
   return true;
 }
 
 /// Onto what stands between it and whoever is up there. False when it can't, or needn't.
 bool WanderingCreature::Climbs(Vector3 way) {
-  constexpr float kRunUp = 2;  // metres
   const auto ledge = ground_.FindLedge(way, pounceRange);
   if (ledge.height == 0) return false;
-  const bool isThere = ledge.distance < kRunUp;
+  const bool isThere = ledge.distance < GroundSense::kRunUp;
   Change(isThere ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isThere ? transform->Forward() : GoAlongEdge(transform->Forward()));
   if (isThere && speed_ <= kStill && Time::time >= *nextTurnAt_ &&

@@ -202,6 +202,21 @@ TEST_F(Machines, ARunnerLeapsUpTerracesToWhoeverStandsThere) {
   EXPECT_GT(runner->transform->Position().y, 7);
 }
 
+/// What is too high to walk up and too low for a wall kept it below whoever stood further in.
+TEST_F(Machines, ARunnerLeapsOntoLowStages) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float height : {0.6f, 1.f}) {
+    Box({0, height - 1, 0}, {16, 2, 16});
+    for (const float fromEdge : {5.f, 8.f}) {
+      player->motor->SetPosition({0, height + 0.1f, 8 - fromEdge});
+      const auto runner = Meet("enemies/runner/runner", {0, 0.1f, 22});
+      EXPECT_LT(Until([&] { return IsHurt(); }, 9), 9) << height << ", " << fromEdge;
+      Object::Destroy(runner->gameObject);
+      Heal();
+    }
+  }
+}
+
 TEST_F(Machines, ARunnerGoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   world.Spawn("modules/terraces/terraces", {0, 20, 0});  // it comes from beside their highest step
   player->motor->SetPosition({5, 12.1f, 0});
