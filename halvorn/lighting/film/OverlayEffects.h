@@ -12,9 +12,13 @@ class PlainShaderEffect : public SingleShaderEffectBase {
 /// Blends a texture over the picture.
 class OverlayTextureEffect : public ImageEffectBase, public OnFinishedPicture {
  public:
-  int blendPass = 3;          ///< 0 adds, 1 screens, 2 multiplies, 3 overlays, 4 covers
-  float overlayStrength = 1;  ///< 0 to 1
-  Ref<Texture> overlayTexture;
+  int blendPass = 3;            ///< 0 adds, 1 screens, 2 multiplies, 3 overlays, 4 covers
+  float overlayStrength = 1;    ///< 0 to 1
+  Ref<Texture> overlayTexture;  ///< none leaves the picture as it is
+
+  bool ValidateResources() override {
+    return overlayTexture && ImageEffectBase::ValidateResources();
+  }
 
  protected:
   void Render(Ref<RenderTexture> source, Ref<RenderTexture> target, Material& material) override;
@@ -27,7 +31,11 @@ class TextureAmountEffect : public SingleShaderEffectBase, public OnFinishedPict
  public:
   TextureAmountEffect() { amount = 0; }
 
-  Ref<Texture> amountTexture;
+  Ref<Texture> amountTexture;  ///< none leaves the picture as it is
+
+  bool ValidateResources() override {
+    return amountTexture && SingleShaderEffectBase::ValidateResources();
+  }
 
  protected:
   void SetValues(Material& material, const RenderTexture& source) override;
@@ -38,7 +46,12 @@ class TextureAmountEffect : public SingleShaderEffectBase, public OnFinishedPict
 /// Gives each brightness a colour of its own, from a ramp of them.
 class ColourRampEffect : public SingleShaderEffectBase, public OnFinishedPicture {
  public:
-  Ref<Texture> rampTexture;  ///< from black on the left to white on the right
+  /// From black on the left to white on the right; none leaves the picture as it is.
+  Ref<Texture> rampTexture;
+
+  bool ValidateResources() override {
+    return rampTexture && SingleShaderEffectBase::ValidateResources();
+  }
 
  protected:
   void SetValues(Material& material, const RenderTexture& source) override;

@@ -30,7 +30,8 @@ void ToneMapEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
   if (mapType == 1) material.SetFloat("curveRange", BakeCurve());
   if (mapType >= 5) Measure(source, material);
   material.SetTexture("curve", curveTexture_);
-  material.SetVector("tone", {exposure, middleGrey, whitePoint * whitePoint, 0});
+  const float white = Mathf::Max(whitePoint, 0.1f);  // at 0 there would be no light at all
+  material.SetVector("tone", {exposure, middleGrey, white * white, 0});
   Graphics::Blit(source, target, &material, mapType);
 }
 

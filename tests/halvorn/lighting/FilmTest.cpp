@@ -175,6 +175,15 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+TEST_F(Film, GoesOnWithoutATexture) {
+  const Sheet plain = Show();
+  for (const char* name : {"OverlayTextureEffect", "TextureAmountEffect", "ColourRampEffect"}) {
+    const auto effect = AddEffect(name, R"({ "amount": 1 })");
+    EXPECT_LT(Difference(Show(), plain), 0.01f) << name;
+    Object::DestroyImmediate(effect);
+  }
+}
+
 TEST_F(Film, AreAsStrongInALargeWindow) {
   const auto strength = [&](const Row& row, int height) {
     camera->targetTexture = new RenderTexture(height / 2, height, 24);
