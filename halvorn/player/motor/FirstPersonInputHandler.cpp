@@ -116,7 +116,9 @@ Vector2 FirstPersonInputHandler::GetRawLook() {
 
 Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   if (lookNeedsLockedCursor && !FrameworkUtility::CursorLocked()) return {};
-  if (std::exchange(lastLookFrame_, Time::frameCount) == Time::frameCount) return look_;
+  const int frames = Time::frameCount - std::exchange(lastLookFrame_, Time::frameCount);
+  if (frames == 0) return look_;
+  if (frames > 1) samples_.clear();  // a page was open, and he has long stopped turning
 
   // He turns as fast as ever in slow motion, and not at all while the game stands still.
   const Vector2 sample = Time::timeScale > 0 ? LookAxes() : Vector2::Zero;

@@ -59,6 +59,19 @@ TEST_F(Look, TheMouseTurnsItInTheSameFrame) {
   EXPECT_GT(atOnce, 0.8f * Mathf::DeltaAngle(before, Yaw()));
 }
 
+TEST_F(Look, GoesOnFromWhereItWasWhenAPageCloses) {
+  for (int frame = 0; frame < 10; ++frame) {
+    InputEvents::MoveMouse({60, 0});
+    world.Step(1 / 144.f);
+  }
+  const float before = Yaw();
+  player->hub->Paused.Set(true);
+  world.Run(0.2f);
+  player->hub->Paused.Set(false);
+  world.Run(0.2f);
+  EXPECT_NEAR(Mathf::DeltaAngle(before, Yaw()), 0, 0.1f);
+}
+
 TEST_F(Look, IsShakenNoMoreByTwoBlowsThanByOne) {
   const auto dip = [&](int blows) {
     world.Run(1.5f);
