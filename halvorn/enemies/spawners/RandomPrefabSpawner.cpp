@@ -62,18 +62,17 @@ Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                taken, [&](Vector3 place) { return Vector3::Distance(place, spot) < kApart; });
   };
   const auto pick = [&](const auto& points) {
-    std::vector<Ref<SpatialGridTag>> fit, crowded;
+    std::vector<Ref<SpatialGridTag>> fit, others;
     for (const auto& point : points) {
       if (!point || point->blocked || isTaken(*point)) continue;
       const auto room = point->owner;
-      if (nearPlayer) {
-        if (player && player->IsInCurrentArea(point->gameObject)) fit.push_back(point);
-      } else if (room && !(room->hostsFixedItems && room->dormant)) {
-        (room->actorCount < kActorsPerRoom ? fit : crowded).push_back(point);
-      }
+      const bool isOpen = room && !(room->hostsFixedItems && room->dormant);
+      const bool fits = nearPlayer ? player && player->IsInCurrentArea(point->gameObject)
+                                   : isOpen && room->actorCount < kActorsPerRoom;
+      if (fits || isOpen) (fits ? fit : others).push_back(point);
     }
-    if (!fit.empty() || crowded.empty() || !player) return SharedHelpers::RandomElement(fit);
-    return *std::ranges::min_element(crowded, {}, [&](const auto& point) {
+    if (!fit.empty() || others.empty() || !player) return SharedHelpers::RandomElement(fit);
+    return *std::ranges::min_element(others, {}, [&](const auto& point) {
       return Vector3::Distance(point->transform->Position(), player->transform->Position());
     });
   };
@@ -89,8 +88,7 @@ void RandomPrefabSpawner::SpawnMany(int count) {
 
 void RandomPrefabSpawner::Bring(Ref<ModuleIdentity> entry, bool nearPlayer) const {
   constexpr float kArrivalTime = 1.1f;  // seconds
-  auto point = PickPoint(*entry, nearPlayer);
-  if (!point) point = PickPoint(*entry, false);  // nothing comes into quiet rooms
+  const auto point = PickPoint(*entry, nearPlayer);
   if (!point) return;
   SoundEventManager::PostEvent(callSound, gameObject);
   Announce(entry, point);

@@ -93,20 +93,23 @@ TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
   EXPECT_EQ(places.size(), 3u);
 }
 
-/// Later levels have no quiet room, and his own has few spots.
-TEST_F(Alarm, CallsMachinesIntoFullRoomsWhenThereAreNoOthers) {
-  const auto room = world.Create<Room>({0, 0, 60}), his = world.Create<Room>();
-  room->actorCount = 9;
-  player->currentArea = his;
-  const auto spot = world.Create<ActorSpawnPoint>({0, 1, 60});
-  spot->owner = room;
-  level->actorSpawnPoints = {spot};
+/// His own room has few spots, and on later floors most others are full.
+TEST_F(Alarm, CallsMachinesAsNearToHimAsThereIsASpot) {
+  player->currentArea = world.Create<Room>();
+  for (const float z : {60.f, 90.f}) {
+    const auto room = world.Create<Room>({0, 0, z});
+    room->actorCount = z < 90 ? 9 : 0;
+    const auto spot = world.Create<ActorSpawnPoint>({0, 1, z});
+    spot->owner = room;
+    level->actorSpawnPoints.push_back(spot);
+  }
   const auto caller = world.Create<RandomPrefabSpawner>();
   caller->ownList = {
       Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
   caller->SpawnMany(1);
   world.Run(2);
-  EXPECT_EQ(LiveActorRegistry::LiveActors().size(), 1u);
+  ASSERT_EQ(LiveActorRegistry::LiveActors().size(), 1u);
+  EXPECT_NEAR(LiveActorRegistry::LiveActors()[0]->transform->Position().z, 60, 1);
 }
 
 struct Titan : LiveActorRegistry {
