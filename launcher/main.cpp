@@ -23,6 +23,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
+#include "engine/input/Devices.h"
 #include "engine/input/InputScript.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Preferences.h"
@@ -122,6 +123,7 @@ struct Game {
   ~Game() {
     isOn = false;
     Frame::Reset();
+    Devices::Close();
     Screen::Close();
   }
 };

@@ -260,6 +260,11 @@ void Devices::Vibrate(const Controller& controller) {
   }
 }
 
+void Devices::Close() {
+  for (const Joystick& joystick : joysticks) SDL_GameControllerClose(joystick.device);
+  joysticks.clear();
+}
+
 std::string Devices::SignOn(KeyCode key) {
   const std::size_t place = kSigns.find(static_cast<char>(key));
   if (!Screen::Window() || key <= KeyCode::Space || key >= KeyCode::Delete || place == kSigns.npos)

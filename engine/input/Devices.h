@@ -16,6 +16,7 @@ constexpr int kFirstJoystickAxis = 32;
 struct Devices {
   static void Read();  ///< tells InputEvents what happened since the last call
   static void Vibrate(const Controller& controller);
+  static void Close();  ///< or a controller vibrates on, long after whoever left the game
   static void SetCursor(bool visible, bool locked);
   /// What this keyboard types with a key: "Z" for W on a French one. Empty for keys that type
   /// nothing, and without a window.
