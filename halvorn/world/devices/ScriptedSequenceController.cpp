@@ -138,11 +138,11 @@ void ScriptedSequenceController::Work() {
   const auto hud = HudManager::Instance();
   const auto player = PlayerCharacter::Instance();
   const bool hasFailed = !fadingRow_.empty() && !fadeAfterSuccess_;
+  lastEngageTime_ = Time::unscaledTime;  // also then, as he may go on too early
   if (!hud || !player || (hasFailed && Time::unscaledTime <= fadeEndTime_)) return HidePrompt();
   ShowPlainPrompt()->SetText(
       Localizer::Translate("Press these ways, from left to right", "Controls"));
   engaged_ = true;
-  lastEngageTime_ = Time::unscaledTime;
   player->LockControl();
   if (Time::unscaledTime < nextInputTime_) return;  // he sees what he has done
   Release(fadingRow_);

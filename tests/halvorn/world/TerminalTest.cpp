@@ -45,7 +45,10 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
   EXPECT_TRUE(terminal->HasText()) << "nobody would know what the arrows are for";
   Enter(5);
   Press((terminal->NextSign() + 1) % 4);
-  world.Run(1);
+  world.Run(0.4f);
+  EXPECT_LT(Time::unscaledTime - terminal->LastEngageTime(), 0.1f)
+      << "what he enters too early would open a page";
+  world.Run(0.6f);
   Enter(11);
   EXPECT_FALSE(terminal->IsSolved()) << "a mistake costs all stages";
   Enter(1);
