@@ -105,7 +105,7 @@ static const Component* LastOfAll() {
 
 std::size_t Object::ComponentCount() { return componentCount; }
 
-std::vector<Component*> Object::AllComponents(bool (*isMeant)(Component*), bool includeInactive) {
+static const std::vector<Kin*>& FindKin(bool (*isMeant)(Component*)) {
   const auto [entry, isNew] = searches.try_emplace(isMeant);
   Search& search = entry->second;
   if (isNew)
@@ -114,9 +114,25 @@ std::vector<Component*> Object::AllComponents(bool (*isMeant)(Component*), bool 
     if (!kin->empty() && isMeant(kin->front())) search.found.push_back(kin);
     return !kin->empty();
   });
+  return search.found;
+}
 
+std::vector<Ref<Component>> Life::FindClasses(bool (*isMeant)(Component*)) {
+  std::vector<Ref<Component>> found;
+  for (const Kin* kin : FindKin(isMeant)) found.insert(found.end(), kin->begin(), kin->end());
+  return found;
+}
+
+std::vector<Ref<Asset>> Life::AssetsFromFiles() {
+  std::vector<Ref<Asset>> found;
+  for (Asset* asset : assets)
+    if (!asset->Path().empty()) found.push_back(asset);
+  return found;
+}
+
+std::vector<Component*> Object::AllComponents(bool (*isMeant)(Component*), bool includeInactive) {
   std::vector<Component*> found;
-  for (const Kin* kin : search.found)
+  for (const Kin* kin : FindKin(isMeant))
     std::copy_if(kin->begin(), kin->end(), std::back_inserter(found), [&](Component* component) {
       const GameObject& object = *component->gameObject;
       return !object.IsPrefab() && (includeInactive || object.activeInHierarchy());

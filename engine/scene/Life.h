@@ -16,6 +16,9 @@ struct Life {
   static void Remove(Component& component);
   static void Add(Asset& asset);
   static void Remove(Asset& asset);
+  /// All components of some classes, prefabs' included, in no order. Asks once for each class.
+  static std::vector<Ref<Component>> FindClasses(bool (*isMeant)(Component*));
+  static std::vector<Ref<Asset>> AssetsFromFiles();
   static bool IsOlder(const Component& a, const Component& b) { return a.serial_ < b.serial_; }
 
   /// Turns a tree on or off after one of its ancestors, or itself, has been; sends what follows.

@@ -16,6 +16,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
+#include "engine/scene/Life.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Suggestion.h"
 
@@ -80,7 +81,7 @@ bool MayHoldColors(const Kind& kind, std::set<const Kind*>& seen) {
          });
 }
 
-/// Most classes have no colours, and there are tens of thousands of objects to go through.
+/// Most classes have no colours.
 const std::vector<const Field*>& ColoredFields(const TypeInfo& type) {
   static std::unordered_map<const TypeInfo*, std::vector<const Field*>> known;
   const auto [found, isNew] = known.try_emplace(&type);
@@ -110,6 +111,9 @@ void Repaint(const Palette::Exchange& exchange, Object& object) {
     }
   }
 }
+
+/// Of tens of thousands of components some hundreds are.
+bool IsColored(Component* component) { return !ColoredFields(component->Type()).empty(); }
 
 void VisitColor(const Palette::Exchange& exchange, Color& color) {
   Palette::Apply(exchange, color);
@@ -181,9 +185,9 @@ void Palette::UseKey(std::string_view key, Ref<Object> user) {
         Text("The palette has no key \"", key, '"', Suggestion(key, NamesIn(palette->keys))));
   const std::string before = std::exchange(*currentKey, std::string(key));
   const Exchange exchange = Since(before);
-  for (const Ref<Object>& object : Resources::Loaded()) Repaint(exchange, *object);
-  for (const Ref<Component>& component : Object::FindObjectsOfType<Component>(true))
-    Repaint(exchange, *component);
+  for (const Ref<Asset>& asset : Life::AssetsFromFiles()) Repaint(exchange, *asset);
+  for (const Ref<Component>& component : Life::FindClasses(&IsColored))
+    if (component) Repaint(exchange, *component);
   RepaintMeshes();
 }
 
