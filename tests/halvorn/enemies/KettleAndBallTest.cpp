@@ -153,6 +153,23 @@ TEST_F(Kettle, SetsDownTheLegsOnWhichItWalkedAsItBeginsToSpin) {
   EXPECT_NEAR(lift(), before, 0.2f);
 }
 
+/// They are seen in frames, and trembled where they moved in steps.
+TEST_F(Kettle, LiftsItsLegsEvenlyAsItSpins) {
+  Begin("Spin");
+  Fight(1.5f);
+  const auto leg = machine->legs[0]->GetComponent<MeshRenderer>();
+  const auto height = [&] { return leg->DrawnMatrix().MultiplyPoint3x4({}).y; };
+  float place = height(), step = 0, jerk = 0;  // metres
+  for (int frame = 0; frame < 100; ++frame) {
+    world.Step(1 / 60.f);
+    const float next = height() - place;
+    if (frame > 0) jerk = std::max(jerk, std::abs(next - step));
+    step = next;
+    place += next;
+  }
+  EXPECT_LT(jerk, 0.03f);
+}
+
 TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
   const auto& walls = hall->GetComponentInChildren<EnemyArena>()->walls;
   const auto sunk = [&] {

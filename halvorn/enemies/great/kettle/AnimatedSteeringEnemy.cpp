@@ -214,6 +214,7 @@ void AnimatedSteeringEnemy::BeginSpin() {
   if (head) head->ResetForScan();
   state_ = State::Spin;
   stepTimer_ = 0;
+  steps_ = 0;
   if (!SoundEngine::IsPlaying(chargeSound, gameObject))  // it may still be coming down
     SoundEventManager::PostEvent(chargeSound, gameObject);
 }
@@ -348,12 +349,11 @@ void AnimatedSteeringEnemy::Pursue() {
 
 void AnimatedSteeringEnemy::Spin() {
   const float step = Time::fixedDeltaTime;
-  const float before = stepTimer_;
   body->SetRotation(Quaternion::Euler(0, body->EulerAngles().y + spinSpeed * step, 0));
-  stepTimer_ += step / std::max(legPeriod, step);
   Kick(spinKickInterval, spinKickForce);
   // Half of its legs come down each half period; the first as soon as they have been up.
-  if (std::floor(stepTimer_ * 2) == std::floor(before * 2) || stepTimer_ < 1) return;
+  const int steps = static_cast<int>(stepTimer_ * 2);
+  if (steps == std::exchange(steps_, steps) || stepTimer_ < 1) return;
   if (const auto stamp = GroundStrike::Place(stampPrefab, transform->Position(), stunnableBody_))
     stamp->Strike();
 }
@@ -422,6 +422,7 @@ void AnimatedSteeringEnemy::MoveLegs() {
   float reach = 0;
   if (state_ == State::Spin) {
     reach = legAmplitude;
+    stepTimer_ += dt / std::max(legPeriod, dt);
   } else if (!IsInAir()) {
     if (Vector3(speed.x, 0, speed.z).Magnitude() > kSlow) reach = stepHeight;
     stepTimer_ += dt / kStep;

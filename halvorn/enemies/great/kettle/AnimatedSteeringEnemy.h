@@ -162,6 +162,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   float kickTimer_ = 0;  ///< seconds
   bool kickUpward_ = false;
   float stepTimer_ = 0;     ///< in periods of its legs
+  int steps_ = 0;           ///< half periods of this spin that it has counted
   float legLifts_[2] = {};  ///< metres; of every other leg, and of those between
   RandomStream chance_;
 
