@@ -272,7 +272,7 @@ void PlayerDamageHandler::Die() {
 void PlayerDamageHandler::EndRunWithoutDeath() {
   PlayerCharacter::Instance()->SetControlSuspended(true);
   hub_->Aim.Deactivate();
-  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->lastAttacker.clear();
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->lastAttacker = run->advice = "";
   SilenceCaptions();
   ShowEndScreen();
 }

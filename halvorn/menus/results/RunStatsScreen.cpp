@@ -29,9 +29,9 @@
 namespace halvorn {
 
 DESCRIBE(RunStatsScreen,
-         FIELDS(contentRoot, eventGraph, healthGraph, title, endText, counterText, timeText,
-                seedText, floorArcs, wonColour, lostColour, aheadColour, unlocked, nextText, wayOn,
-                pages, pageFadeTime, pageHoldTime, openDelay),
+         FIELDS(contentRoot, eventGraph, healthGraph, title, endText, adviceText, counterText,
+                timeText, seedText, floorArcs, wonColour, lostColour, aheadColour, unlocked,
+                nextText, wayOn, pages, pageFadeTime, pageHoldTime, openDelay),
          CALLS(ShowForDuration))
 
 constexpr float kDimmedPage = 0.3f;
@@ -80,6 +80,7 @@ void RunStatsScreen::Fill() {
   eventGraph->Hide();
   healthGraph->Hide();
   timeText->text = TextFormat::FormatMinutesSeconds(run->playTime);
+  adviceText->text = statistics->advice;
   seedText->text = run->seed ? Format(Localizer::Translate("Seed {0}"), run->seed) : "";
   ShowFloors(*run);
   counterText->text = TextFormat::FormatNonZero(statistics->currencyGained);

@@ -25,7 +25,8 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   Ref<WorldToScreenMapper> eventGraph;   ///< drawn with the last two pages
   Ref<WorldToScreenMapper> healthGraph;  ///< drawn with the last page
   Ref<Label> title;
-  Ref<Label> endText;  ///< who ended the run, and where
+  Ref<Label> endText;     ///< who ended the run, and where
+  Ref<Label> adviceText;  ///< what to do about him next time
   Ref<Label> counterText, timeText, seedText;
   std::vector<Ref<Image>> floorArcs;  ///< one for each floor, lit as far as he came
   Color wonColour, lostColour, aheadColour;

@@ -29,7 +29,7 @@ RECORD(ContentIdEntry, contentId, detail)
 RECORD(DiscoveryEntry, name, count, secondCount)
 RECORD(RunStatistics::HealthSample, time, value)
 RECORD(RunStatistics, eventTimes, healthSamples, damageTaken, timerRestarts, currencyGained,
-       elapsed, lastAttacker)
+       elapsed, lastAttacker, advice)
 RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirstFloor,
        lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, itemsBefore,
        loadout, kitReceipt, carriedValue, foundCurrency, statistics, runOver, segmentComplete,
@@ -53,6 +53,11 @@ static Ref<StunnableBody> BodyOf(const Transform& part) {
                                                    : nullptr;
 }
 
+static std::string AdviceOn(const DamageInfo& damage) {
+  const auto body = damage.instigator ? BodyOf(*damage.instigator) : nullptr;
+  return body && !body->isPlayerBody ? body->GetLocalizedDescription() : "";
+}
+
 static std::string NameOf(const DamageInfo& damage) {
   if (!damage.instigator) return Localizer::Translate("A fall");
   const auto body = BodyOf(*damage.instigator);
@@ -65,7 +70,10 @@ static std::string NameOf(const DamageInfo& damage) {
 }
 
 float RunStatistics::AddAmount(const DamageInfo& damage) {
-  if (const std::string who = NameOf(damage); !who.empty()) lastAttacker = who;
+  if (const std::string who = NameOf(damage); !who.empty()) {
+    lastAttacker = who;
+    advice = AdviceOn(damage);
+  }
   return damageTaken += damage.amount;
 }
 

@@ -65,6 +65,7 @@ struct RunStatistics {
   int currencyGained = 0;
   float elapsed = 0;
   std::string lastAttacker;  ///< who or what hurt him last, as players call it
+  std::string advice;        ///< what to do about it, as its machine tells; may be empty
 
   void AddToCounter(int currency) { currencyGained += currency; }
   void AddSample(float health) { healthSamples.push_back({elapsed, health}); }

@@ -215,6 +215,12 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(nameOf({.instigator = self, .source = self}), "A maw");
   const Ref<WeaponItem> gun = Resources::Load<WeaponItem>("enemies/gunner/shot");
   EXPECT_EQ(nameOf({.instigator = blast, .source = blast, .cause = gun}), "Gunner") << "is gone";
+  EXPECT_EQ(run.advice, "");
+  const auto ring = world.Spawn("great/ring/machine");
+  EXPECT_EQ(nameOf({.instigator = ring->transform}), "Half ring");
+  EXPECT_EQ(run.advice, "Dodge its line, come near when it lies.");
+  nameOf({.amount = 1});
+  EXPECT_EQ(run.advice, "") << "there is none on falls";
 }
 
 /// Or the board would flicker at each press of a key.
