@@ -1,7 +1,10 @@
 #include "halvorn/enemies/ActorTuning.h"
 
+#include <algorithm>
+
 #include "engine/scene/Describe.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
@@ -22,9 +25,20 @@ static Ref<FloorDefinition> FloorHere() {
   return choice ? choice->floorDefinition : nullptr;
 }
 
+/// Whether one of the first great machines waits here that he has never beaten.
+static bool IsStillToBeLearned() {
+  constexpr int kFirstOnes = 3;  // floor
+  const auto inventory = RunInventory::Instance();
+  const auto choice = LevelManager::Instance()->levelChoice;
+  return inventory && choice->leadFromPool && choice->floor <= kFirstOnes &&
+         !choice->entries.empty() && !inventory->ContainsId(choice->entries.front().nameKey);
+}
+
 static float SkillHere() {
+  constexpr float kLenient = -0.4f;  // hits take a third less than usual, and all have more time
   const auto floor = FloorHere();
-  return floor ? floor->skill : 0;
+  if (!floor) return 0;
+  return IsStillToBeLearned() ? std::min(floor->skill, kLenient) : floor->skill;
 }
 
 float ActorTuning::Haste() {
