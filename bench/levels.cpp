@@ -4,6 +4,9 @@
 //
 // MeetNewRooms tells how much of a player's tenth level is still new to him: a fifth at least.
 //
+// ChangeColours paints the place where a level is chosen in those of the next one, in one frame: 4
+// ms at most.
+//
 // DrawALevel turns round in each of twenty rooms: as they are built, and with all merged that never
 // moves.
 
@@ -13,6 +16,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -76,6 +80,15 @@ void BuildALargeLevel(benchmark::State& state, bool merged) {
 }
 BENCHMARK_CAPTURE(BuildALargeLevel, AsBuilt, false)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(BuildALargeLevel, Merged, true)->Unit(benchmark::kMillisecond);
+
+void ChangeColours(benchmark::State& state) {
+  World world;
+  SceneManager::LoadSceneNow("run");
+  world.Run(1);
+  bool isRose = false;
+  for (auto _ : state) Palette::UseKey((isRose = !isRose) ? "rose" : "moss");
+}
+BENCHMARK(ChangeColours)->Unit(benchmark::kMillisecond);
 
 /// Players who come to the sixth floor in each of their runs.
 void MeetNewRooms(benchmark::State& state) {
