@@ -71,7 +71,7 @@ void HomingPhysicsObject::FixedUpdate() {
   if (active_) {
     if (!homing) return;
     Chase(way.Normalized());
-    if (distance < detonationDistance) Detonate();
+    if (HasReached(*player)) Detonate();
     return;
   }
   if (notices) Wake(way.Normalized());
@@ -94,6 +94,14 @@ void HomingPhysicsObject::CalmDown() {
   StopEffects();
   SoundEventManager::PostEvent(calmSound, gameObject);
   StartCoroutine(EaseTo(1, kEase));
+}
+
+/// Any part of him: it would carry whoever stands on it to the roof.
+bool HomingPhysicsObject::HasReached(const PlayerCharacter& player) const {
+  const Vector3 place = transform->Position(), feet = player.transform->Position();
+  Vector3 nearest = player.body->GetAimTransform()->Position();
+  nearest.y = Mathf::Clamp(place.y, feet.y, nearest.y);
+  return Vector3::Distance(place, nearest) < detonationDistance;
 }
 
 /// It has pushed against a wall or a floor for a while; he may be quite safe behind that. It waits

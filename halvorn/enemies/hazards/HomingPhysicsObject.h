@@ -13,6 +13,7 @@ class Rigidbody;
 
 namespace halvorn {
 
+class PlayerCharacter;
 class TintGroup;
 
 /// A mine that wakes when the player comes near, and calms down when he gets away in time. One that
@@ -55,6 +56,7 @@ class HomingPhysicsObject : public StunPart {
   void Wake(Vector3 way);
   void CalmDown();
   bool HasLost(Vector3 way);
+  bool HasReached(const PlayerCharacter& player) const;
   void Chase(Vector3 way);
   std::optional<Vector3> WayBack();
   void Push();

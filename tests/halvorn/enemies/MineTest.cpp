@@ -66,6 +66,15 @@ TEST_F(Mine, FollowsThePlayerAndBurstsBesideHim) {
   EXPECT_TRUE(IsHurt());
 }
 
+/// Or it would carry him to the roof.
+TEST_F(Mine, BurstsUnderWhoLandsOnIt) {
+  GoTo({0, 6, 0});
+  const auto mine = Lay("enemies/burr/stray", {0, 3.5f, 0});
+  EXPECT_LT(Highest(3), 8);
+  EXPECT_FALSE(mine);
+  EXPECT_TRUE(IsHurt());
+}
+
 /// Or it would fly round him for ever.
 TEST_F(Mine, TurnsBackToWhoHasSteppedAside) {
   const auto mine = Lay("enemies/burr/stray", {0, 2, 16});
