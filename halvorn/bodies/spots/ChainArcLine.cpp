@@ -11,6 +11,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -124,6 +125,28 @@ static void Straighten(std::vector<Vector3>& points) {
     points.erase(points.begin() + 1, points.end() - 1);
 }
 
+/// Where it would begin through something solid, it leads past that first, by the shortest way.
+static void LeadPast(std::vector<Vector3>& points) {
+  constexpr float kEach = 15, kFurthest = 105;       // degrees
+  constexpr float kDistances[] = {3, 5, 8, 12, 17};  // metres
+  const Vector3 from = points[0], to = points[1];
+  if (!SceneObjectUtility::IsLineBlocked(from, to)) return;
+  const Vector3 way = SpatialMath::Flatten(to - from).Normalized();
+  float shortest = Mathf::kInfinity;
+  Vector3 best;
+  for (float turn = -kFurthest; turn <= kFurthest; turn += kEach)
+    for (const float distance : kDistances) {
+      const Vector3 corner = from + Quaternion::Euler(0, turn, 0) * way * distance;
+      const float length = distance + Vector3::Distance(corner, to);
+      if (length >= shortest || SceneObjectUtility::IsLineBlocked(from, corner) ||
+          SceneObjectUtility::IsLineBlocked(corner, to))
+        continue;
+      shortest = length;
+      best = corner;
+    }
+  if (shortest < Mathf::kInfinity) points.insert(points.begin() + 1, best);
+}
+
 void ChainArcLine::FindPath(Vector3 from, const WorldItem& item) {
   constexpr float kInterval = 0.5f;  // seconds
   if (Time::time < nextSearchTime_) return;
@@ -155,6 +178,7 @@ void ChainArcLine::LateUpdate() {
   for (NavNode& node : Alive(path_)) points.push_back(node.transform->Position());
   points.push_back(ahead.front());
   Straighten(points);
+  LeadPast(points);
   points.insert(points.end(), ahead.begin() + 1, ahead.end());
 
   constexpr float kSlide = 6;  // of the way to another corner, per second: it never leaps

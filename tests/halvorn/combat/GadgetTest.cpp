@@ -357,6 +357,22 @@ TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
   EXPECT_FALSE(thread);
 }
 
+/// Its nodes are made for what flies: the first of them may lie behind something that stands here.
+TEST_F(Gadget, LeadsPastWhatStandsBeforeHim) {
+  world.Spawn("props/sun", {0, 0, 30});
+  Box({0, 3, 8}, {10, 6, 1});
+  Take("gadgets/pigeon");
+  player->motor->SetPosition({0, 0.1f, 0});
+  world.Run(0.2f);
+  Use();
+  world.Run(2);
+  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  ASSERT_EQ(line.positionCount(), 3);
+  const Vector3 eye = player->cameraRig->transform->Position(), corner = line.GetPosition(1);
+  EXPECT_FALSE(Physics::Linecast(eye, corner, 1 << Layer::Solid));
+  EXPECT_FALSE(Physics::Linecast(corner, line.GetPosition(2), 1 << Layer::Solid));
+}
+
 /// Nodes of halls that sleep are out of play, so these alone would lead him up or astray.
 TEST_F(Gadget, LeadsFromDoorToDoorToWhatTheLevelIsAbout) {
   const auto build = [&](Vector3 place) {
