@@ -1,35 +1,24 @@
 #include "halvorn/effects/showcase/BreakGallery.h"
 
-#include <algorithm>
-
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Scene.h"
 #include "engine/ui/Gui.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/effects/showcase/ShowcaseWords.h"
-#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
 DESCRIBE(BreakGallery, FIELDS(things, secondsEach))
 
 void BreakGallery::OnEnable() {
-  before_ = Scene::Active().Roots();
+  newcomers_.Begin();
   Show(0);
 }
 
-/// Whatever has come since goes, feet and coins too; pieces go by themselves.
-void BreakGallery::Clear() {
-  for (const Transform* root : Scene::Active().Roots())
-    if (!std::ranges::count(before_, root) && !root->GetComponent<PooledObject>())
-      Destroy(root->gameObject);
-}
-
 void BreakGallery::Show(int step) {
-  Clear();
+  newcomers_.Clear();
   const int count = static_cast<int>(things.size());
   if (count == 0) return;
   index_ = (index_ + step + count) % count;

@@ -4,6 +4,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/effects/showcase/ShowcaseRounds.h"
 
 namespace halvorn {
 
@@ -15,17 +16,16 @@ class BreakGallery : public Behaviour {
 
  protected:
   void OnEnable() override;
-  void OnDisable() override { Clear(); }
+  void OnDisable() override { newcomers_.Clear(); }
   void Update() override;
   void OnGUI() override;
 
  private:
   void Show(int step);
-  void Clear();
   void Break();
 
   Ref<GameObject> shown_;
-  std::vector<Transform*> before_;  ///< what stood in the scene when it began
+  Newcomers newcomers_;
   int index_ = 0;
   bool isBroken_ = false;
   float since_ = 0;

@@ -143,8 +143,10 @@ void ShowcaseCameraOrbit::UpdateCursor() {
 
 void ShowcaseCameraOrbit::SelectEnvironment(int index) {
   environmentIndex = index;
-  for (int i = 0; i < std::ssize(environments); ++i)
-    if (environments[i]) environments[i]->SetActive(i == index);
+  // What one leaves clears up first: it would take what the next has just set up with it.
+  for (const bool on : {false, true})
+    for (int i = 0; i < std::ssize(environments); ++i)
+      if (environments[i] && (i == index) == on) environments[i]->SetActive(on);
 }
 
 void ShowcaseCameraOrbit::SetLightsVisible(bool visible) {

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -11,10 +13,13 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Scene.h"
+#include "engine/scene/SceneManager.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/showcase/EffectLodBuilder.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
+#include "halvorn/effects/showcase/ShowcaseCamera.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
 #include "halvorn/effects/showcase/ShowcaseShots.h"
 #include "halvorn/menus/SceneRow.h"
@@ -91,6 +96,26 @@ TEST(AnimatedBeamEffect, ReachesItsMarkFromTheFirstMomentOfEachUse) {
     beam->SetActive(true);
     EXPECT_NEAR(line->GetPosition(line->positionCount() - 1).z, 10 - z, 0.01f);
   }
+}
+
+TEST(EffectShowcase, BeginsSmallThingsAnewAndLeavesNoneOfThemBehind) {
+  World world;
+  SceneManager::LoadSceneNow("effects");
+  world.Step();
+  const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
+  const auto& roots = Scene::Active().Roots();
+  const auto before = roots.size();
+  orbit->SelectEnvironment(4);
+  world.Run(35);  // in their third round
+  EXPECT_EQ(std::ranges::count(roots, "Bead(Clone)",
+                               [](const Transform* root) { return root->gameObject->Name(); }),
+            5);
+  orbit->SelectEnvironment(1);
+  world.Run(0.1f);
+  EXPECT_EQ(roots.size(), before + 1);  // what can be broken there
+  orbit->SelectEnvironment(0);
+  world.Run(0.1f);
+  EXPECT_EQ(roots.size(), before);
 }
 
 TEST(EffectShowcase, IsLedByAControllerToo) {
