@@ -71,7 +71,7 @@ void HomingPhysicsObject::FixedUpdate() {
   if (active_) {
     if (!homing) return;
     Chase(way.Normalized());
-    if (HasReached(*player)) Detonate();
+    if (blindTime_ == 0 && HasReached(*player)) Detonate();
     return;
   }
   if (notices) Wake(way.Normalized());

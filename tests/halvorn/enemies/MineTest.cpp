@@ -75,6 +75,14 @@ TEST_F(Mine, BurstsUnderWhoLandsOnIt) {
   EXPECT_TRUE(IsHurt());
 }
 
+TEST_F(Mine, SparesItsBlastUnderAThinFloor) {
+  Box({0, 5.75f, 0}, {12, 0.5f, 12});
+  GoTo({0, 6.1f, 0});
+  const auto mine = Lay("enemies/burr/stray", {1, 2, 1});
+  world.Run(7);
+  EXPECT_TRUE(mine);
+}
+
 /// Or it would fly round him for ever.
 TEST_F(Mine, TurnsBackToWhoHasSteppedAside) {
   const auto mine = Lay("enemies/burr/stray", {0, 2, 16});
