@@ -31,8 +31,10 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
@@ -452,7 +454,10 @@ void WeaponController::TellPlayer(const WeaponItem& weapon) {
   else if (weapon.pushAlongFacing)
     player.PushAlongFacing(weapon.pushAlongFacingAmount);
   if (weapon.lungeSpeed > 0) {
+    constexpr float kHop = 0.04f;  // metres a step; the ground would brake him
     player.ApplyDashImpulse(weapon.lungeSpeed);
+    if (player.motor->Grounded() && player.hub->MotorThrottle.Get().y * Time::timeScale < kHop)
+      player.SetThrottleLift(kHop);
     if (const auto marks = OffscreenIndicatorManager::Instance(); marks && weapon.hudPulse)
       marks->Pulse(weapon.hudPulseGrowTime, weapon.hudPulseHoldTime, weapon.hudPulseReturnTime);
   }

@@ -372,6 +372,17 @@ TEST_F(WayToFire, HurtsByTouchOnceAndNotThroughAWall) {
   EXPECT_GT(hand->lastFireTime, Time::time - 0.5f);
 }
 
+TEST_F(WayToFire, LeapsAsFarAlongTheGroundWhereverHeLooks) {
+  Take("weapons/shrike");
+  for (const float pitch : {45.f, 0.f, -5.f}) {
+    player->cameraRig->SnapRotation({pitch, 0});
+    const float before = Position().z;
+    Fire(0.05f);
+    world.Run(1);
+    EXPECT_NEAR(Position().z - before, 4.2f, 0.3f) << pitch;
+  }
+}
+
 TEST_F(WayToFire, GoesIntoTheFloorOnceHoweverLongItIsHeldThere) {
   Take("weapons/shrike");
   const auto isHeard = [&] {
