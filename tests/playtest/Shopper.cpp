@@ -52,7 +52,7 @@ Ref<ContentDefinition> Shopper::FindWish() const {
   std::vector<Ref<ContentDefinition>> things;
   std::ranges::copy_if(pools->pool, std::back_inserter(things), [&](const auto& item) {
     return !ItemPoolManager::IsLocked(item) && !SaveManager::Run().HasEntryFor(item) &&
-           item->unlockPrice <= most && HasPlaceFor(*item);
+           ItemPoolManager::PriceOf(item) <= most && HasPlaceFor(*item);
   });
   const auto best = std::ranges::max_element(things, {}, [this](const auto& item) {
     const auto weapon = dynamic_cast<const WeaponItem*>(item.Get());

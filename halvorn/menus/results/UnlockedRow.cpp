@@ -97,7 +97,7 @@ std::string UnlockedRow::DescribeOffer() {
     const auto companion = pools->FindCompanion();
     if (!companion) return {};
     return Format(Localizer::Translate("For {0} coins you can take along: {1}"),
-                  companion->unlockPrice, companion->DisplayName());
+                  ItemPoolManager::PriceOf(companion), companion->DisplayName());
   }
   const int coins = SaveManager::Instance()->profile.currency;
   const bool isKit = kit && (!thing || kit->valueA < thing->unlockPrice);

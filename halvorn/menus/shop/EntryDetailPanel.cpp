@@ -44,7 +44,7 @@ void EntryDetailPanel::ReadState() {
   const RunRecord* run = SaveManager::CurrentRun();
   canSwap_ = screen_->CanSwapToSelected();
   notYetInRun_ = item && run && !run->HasEntryFor(item);
-  affordable_ = item && SaveManager::Instance()->profile.currency >= item->unlockPrice;
+  affordable_ = item && SaveManager::Instance()->profile.currency >= ItemPoolManager::PriceOf(item);
   unlocked_ = item && ItemPoolManager::IsForSale(item);
 }
 
@@ -103,7 +103,8 @@ void EntryDetailPanel::Refresh() {
   if (notYetInRun_ && ItemPoolManager::WillBring(*item))  // or he pays for what he gets anyway
     statusText->text = Format(translate("{0} brings it"),
                               SaveManager::Instance()->FindLastCharacter()->DisplayName());
-  priceText->text = unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(item->unlockPrice) : "";
+  priceText->text =
+      unlocked_ && notYetInRun_ ? TextFormat::FormatNonZero(ItemPoolManager::PriceOf(item)) : "";
   if (!notYetInRun_) return Show(DescribeWhereItIs(item), false, false);
   if (!unlocked_) {
     Show("", false, false);

@@ -50,7 +50,7 @@ void SortedEntryRow::Refresh() {
   const bool hasPrice = screen->catalogueMode && !isUnknown && !isTaken;
   coin->SetActive(hasPrice);
   if (hasPrice)
-    valueText->text = Text(item->unlockPrice);
+    valueText->text = Text(ItemPoolManager::PriceOf(item));
   else
     valueText->text = screen->catalogueMode ? isTaken ? Localizer::Translate("With you") : ""
                                             : screen->PlaceOf(item);

@@ -391,10 +391,11 @@ void SortedEntryScreen::Purchase() {
   const auto item = CurrentItem();
   if (!item || !detailPanel->CanBuy()) return PlayDeniedCue();
   SaveManager& saves = *SaveManager::Instance();
+  const int price = ItemPoolManager::PriceOf(item);
   saves.profile.purchaseMade = true;
   if (ItemPoolManager::IsLocked(item)) saves.profile.ownedNames.push_back(item->Id());
   PlayerCharacter::Instance()->AcquireItem(item);
-  saves.SpendCurrency(item->unlockPrice);  // stores it all at once: nobody pays for nothing
+  saves.SpendCurrency(price);  // stores it all at once: nobody pays for nothing
   HudManager::Instance()->SpawnUiElement(
       Format(Localizer::Translate("{0} is yours"), item->DisplayName()), false, kNoticeTime, true);
   RunInventory::CheckUnlockAchievements();

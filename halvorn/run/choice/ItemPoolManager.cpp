@@ -69,6 +69,11 @@ bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
   return !IsLocked(item) || (inventory && inventory->ContainsId(item->requiredDiscovery));
 }
 
+int ItemPoolManager::PriceOf(Ref<ContentDefinition> item) {
+  constexpr int kMostToTakeAlong = 300;  // coins; as many as a middling run brings
+  return IsLocked(item) ? item->unlockPrice : std::min(item->unlockPrice, kMostToTakeAlong);
+}
+
 bool ItemPoolManager::IsKnown(Ref<ContentDefinition> item) {
   const RunRecord* run = SaveManager::CurrentRun();
   return IsForSale(item) || (run && run->HasEntryFor(item));
@@ -98,9 +103,9 @@ Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
   Ref<ContentDefinition> best;
   for (const Ref<ContentDefinition>& item : pool) {
     if (item->excludedFromPools || item->HasKind() || IsLocked(item) || item->unlockPrice <= 0 ||
-        item->unlockPrice > profile.currency || profile.currentRun.HasEntryFor(item))
+        PriceOf(item) > profile.currency || profile.currentRun.HasEntryFor(item))
       continue;
-    if (!best || item->unlockPrice > best->unlockPrice) best = item;
+    if (!best || PriceOf(item) > PriceOf(best)) best = item;
   }
   return best;
 }

@@ -25,6 +25,8 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
   static bool IsLocked(Ref<ContentDefinition> item);
   /// Whether he may buy it for a run: it is his, or he has done what it takes.
   static bool IsForSale(Ref<ContentDefinition> item);
+  /// What is his already costs less: he only takes it along, for one run.
+  static int PriceOf(Ref<ContentDefinition> item);
   /// Whether he may know its name: it is for sale, or he has it, as kits bring what isn't.
   static bool IsKnown(Ref<ContentDefinition> item);
   /// Before he has chosen who to be: most go as they went last time, who brings this along.

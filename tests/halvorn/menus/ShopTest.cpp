@@ -271,6 +271,19 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   EXPECT_EQ(named(kits->thirdRowIcons, 1), "Hen");
 }
 
+TEST_F(ShopDeathTest, AsksWhoOwnsADearThingForLessToTakeItAlong) {
+  ShopVisit base;
+  base.Profile().ownedNames.push_back("moth");
+  base.Profile().currency = kCoins;
+  base.OpenShop();
+  base.GoTo("moth");
+  EXPECT_THAT(RewardPresentation::Instance()->entryScreen->detailPanel->priceText->text,
+              testing::HasSubstr("300"));
+  base.Hold(KeyCode::Return, 2.5f);
+  EXPECT_EQ(base.Profile().currency, kCoins - 300);
+  EXPECT_TRUE(base.Player().SequenceContains(base.Item("moth")));
+}
+
 TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
   ShopVisit base;
   SaveManager::Instance()->options.interactHoldAfterUse = true;
