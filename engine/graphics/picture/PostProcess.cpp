@@ -87,6 +87,7 @@ ParameterKind Describe(void (*set)(Material&, PropertyId, const T&)) {
             auto& target = *static_cast<EffectParameter<T>*>(to);
             if (!source.overrideState) return;
             target.overrideState = true;
+            if (source.isWhole) weight = 1;
             if constexpr (requires { source.value* weight; } && !std::is_integral_v<T>)
               target.value = target.value + (source.value - target.value) * weight;
             else if (weight > 0)

@@ -12,14 +12,22 @@
 
 namespace engine {
 
-/// A setting of an effect. Its value counts only where it is overridden.
+/// A setting of an effect. Its value counts only where it is overridden, and is blended with that
+/// of other volumes.
 template <class T>
 struct EffectParameter {
   T value{};
   bool overrideState = false;
+  bool isWhole = false;  ///< the last volume's counts alone; for numbers of things and speeds,
+                         ///< which would race through all between while a volume fades in
 
   EffectParameter() = default;
   EffectParameter(T value) : value(value) {}
+  static EffectParameter Whole(T value) {
+    EffectParameter parameter(value);
+    parameter.isWhole = true;
+    return parameter;
+  }
   void Override(T newValue) {
     value = newValue;
     overrideState = true;

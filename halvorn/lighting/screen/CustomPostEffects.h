@@ -44,9 +44,9 @@ class CustomPostEffect02 : public PostProcessEffectSettings {
 /// Everything turns around the middle.
 class CustomPostEffect03 : public PostProcessEffectSettings {
  public:
-  FloatParameter pull = 0.0021f;  ///< of the picture's height
-  FloatParameter speed = 1.f;     ///< turns of a ring in a second
-  FloatParameter rings = 1.f;
+  FloatParameter pull = 0.0021f;                    ///< of the picture's height
+  FloatParameter speed = FloatParameter::Whole(1);  ///< turns of a ring in a second
+  FloatParameter rings = FloatParameter::Whole(1);
   TextureParameter mask;
 
   TYPE(CustomPostEffect03, PostProcessEffectSettings)
@@ -104,7 +104,7 @@ class CustomPostEffect08 : public PostProcessEffectSettings {
   BoolParameter edgesOnly = false;
   FloatParameter amount = 1.f;
   FloatParameter distance = 1.f;  ///< hundredths of the picture's height
-  FloatParameter doubles = 2.f;
+  FloatParameter doubles = FloatParameter::Whole(2);
   FloatParameter clearMiddle = 0.9f;
   TextureParameter mask;
 
@@ -128,7 +128,8 @@ class CustomPostEffect10 : public PostProcessEffectSettings {
  public:
   BoolParameter edgesOnly = false;
   FloatParameter amount = 1.f;
-  FloatParameter coils = 1.f, speed = 1.f;  ///< turns in ten seconds
+  FloatParameter coils = FloatParameter::Whole(1);
+  FloatParameter speed = FloatParameter::Whole(1);  ///< turns in ten seconds
   FloatParameter clearMiddle = 0.9f;
   TextureParameter mask;
 
@@ -141,9 +142,9 @@ class CustomPostEffect11 : public PostProcessEffectSettings {
   TextureParameter pattern;  ///< none shows nothing
   BoolParameter edgesOnly = false;
   FloatParameter amount = 1.f;
-  FloatParameter drift = 0.1f;    ///< tiles a second
-  FloatParameter breath = 0.11f;  ///< share of their size
-  FloatParameter tiles = 16.f;    ///< from the bottom to the top
+  FloatParameter drift = FloatParameter::Whole(0.1f);  ///< tiles a second
+  FloatParameter breath = 0.11f;                       ///< share of their size
+  FloatParameter tiles = FloatParameter::Whole(16);    ///< from the bottom to the top
   FloatParameter clearMiddle = 0.9f;
 
   TYPE(CustomPostEffect11, PostProcessEffectSettings)
@@ -153,8 +154,9 @@ class CustomPostEffect11 : public PostProcessEffectSettings {
 class CustomPostEffect12 : public PostProcessEffectSettings {
  public:
   BoolParameter edgesOnly = false;
-  FloatParameter amount = 1.f, stripes = 1.f;  ///< tens of them
-  FloatParameter speed = 1.f;                  ///< stripes a second
+  FloatParameter amount = 1.f;
+  FloatParameter stripes = FloatParameter::Whole(1);  ///< tens of them
+  FloatParameter speed = FloatParameter::Whole(1);    ///< stripes a second
   FloatParameter clearMiddle = 0.9f;
   TextureParameter mask;
 
@@ -164,10 +166,10 @@ class CustomPostEffect12 : public PostProcessEffectSettings {
 /// Printed: dots that are as large as the picture is dark.
 class CustomPostEffect13 : public PostProcessEffectSettings {
  public:
-  FloatParameter softness = 0.05f;   ///< of a dot's rim
-  FloatParameter dots = 250.f;       ///< from the bottom to the top
-  FloatParameter smear = 0.0088f;    ///< of the picture's size, between the colours
-  FloatParameter roughness = 0.02f;  ///< of the paper
+  FloatParameter softness = 0.05f;                   ///< of a dot's rim
+  FloatParameter dots = FloatParameter::Whole(250);  ///< from the bottom to the top
+  FloatParameter smear = 0.0088f;                    ///< of the picture's size, between the colours
+  FloatParameter roughness = 0.02f;                  ///< of the paper
   FloatParameter contrast = 1.3f;
 
   TYPE(CustomPostEffect13, PostProcessEffectSettings)
@@ -177,8 +179,8 @@ class CustomPostEffect13 : public PostProcessEffectSettings {
 class CustomPostEffect14 : public PostProcessEffectSettings {
  public:
   FloatParameter amount = 1.f, joint = 1.f, relief = 1.f, unevenness = 1.f, shimmer = 1.f;
-  BoolParameter customResolution = false;           ///< otherwise that of the window
-  Vector2Parameter resolution = Vector2(640, 480);  ///< that of a window of 16:9
+  BoolParameter customResolution = false;  ///< otherwise that of the window
+  Vector2Parameter resolution = Vector2Parameter::Whole({640, 480});  ///< that of a window of 16:9
   TextureParameter mask;
 
   TYPE(CustomPostEffect14, PostProcessEffectSettings)
@@ -187,13 +189,13 @@ class CustomPostEffect14 : public PostProcessEffectSettings {
 /// Bands of the picture slip aside.
 class CustomPostEffect15 : public PostProcessEffectSettings {
  public:
-  EffectVariantParameter upright = 0;  ///< 1: the bands stand
-  EffectVariantParameter parting = 0;  ///< 1: colours part in them
-  FloatParameter speed = 1.f;          ///< slips in a second
+  EffectVariantParameter upright = 0;               ///< 1: the bands stand
+  EffectVariantParameter parting = 0;               ///< 1: colours part in them
+  FloatParameter speed = FloatParameter::Whole(1);  ///< slips in a second
   EffectModeParameter mode = EffectMode::Waves;
   Vector2Parameter interval = Vector2(0.5f, 2.4f);  ///< least and most, for chance
   FloatParameter slip = 1.f;                        ///< hundredths of the picture's size
-  FloatParameter bands = 1.f;                       ///< tens of them
+  FloatParameter bands = FloatParameter::Whole(1);  ///< tens of them
   FloatParameter share = 1.f;                       ///< tenths of them slip
   FloatParameter glow = 1.f;
   BoolParameter realTime = false;  ///< also in slow motion
@@ -210,7 +212,8 @@ class CustomPostEffect16 : public PostProcessEffectSettings {
   EffectModeParameter mode = EffectMode::Waves;
   Vector2Parameter interval = Vector2(0.1f, 2);
   FloatParameter failing = 1.f;  ///< how much of the light
-  FloatParameter speed = 1.f, paleness = 1.f, edge = 1.f;
+  FloatParameter speed = FloatParameter::Whole(1);
+  FloatParameter paleness = 1.f, edge = 1.f;
   BoolParameter realTime = false;
   TextureParameter mask;
 
@@ -222,8 +225,8 @@ class CustomPostEffect16 : public PostProcessEffectSettings {
 /// Streaks run past from top to bottom.
 class CustomPostEffect17 : public PostProcessEffectSettings {
  public:
-  FloatParameter length = 1.f;  ///< tenths of the picture's height
-  FloatParameter speed = 1.f;   ///< heights in a second
+  FloatParameter length = 1.f;                      ///< tenths of the picture's height
+  FloatParameter speed = FloatParameter::Whole(1);  ///< heights in a second
   FloatParameter strength = 1.f;
   BoolParameter realTime = false;
   TextureParameter mask;
@@ -234,9 +237,9 @@ class CustomPostEffect17 : public PostProcessEffectSettings {
 /// Everything wavers, as seen through water.
 class CustomPostEffect18 : public PostProcessEffectSettings {
  public:
-  FloatParameter waves = 0.5f;  ///< tens of them
+  FloatParameter waves = FloatParameter::Whole(0.5f);  ///< tens of them
   FloatParameter strength = 1.f;
-  FloatParameter speed = 1.f;
+  FloatParameter speed = FloatParameter::Whole(1);
   FloatParameter depth = 1.f;  ///< how much of its light the water takes, most below
   FloatParameter glints = 1.f;
   BoolParameter realTime = false;
@@ -261,10 +264,11 @@ class CustomPostEffect19 : public PostProcessEffectSettings {
 class CustomPostEffect20 : public PostProcessEffectSettings {
  public:
   FloatParameter hashX = 127.1f, hashScale = 43758.5f, hashY = 311.7f;
-  FloatParameter size = 1.f;       ///< of a grain, in pixels of a picture 720 high
+  FloatParameter size = FloatParameter::Whole(1);  ///< of a grain, in pixels of a picture 720 high
   FloatParameter slip = 0.02f;     ///< of the picture's size; how far it carries the picture along
   FloatParameter strength = 0.5f;  ///< of the grain
-  FloatParameter amount = 1.f, speed = 1.f, paleness = 1.f;
+  FloatParameter speed = FloatParameter::Whole(1);
+  FloatParameter amount = 1.f, paleness = 1.f;
   FloatParameter offset = 0.f;  ///< anything: another one, another grain
   TextureParameter mask;
 
@@ -276,8 +280,8 @@ class CustomPostEffect21 : public PostProcessEffectSettings {
  public:
   FloatParameter refreshRate = 1.f;  ///< 0 to 1: how often they are others
   FloatParameter strength = 1.f;
-  FloatParameter scale = 1.f;            ///< more and smaller parts
-  FloatParameter holdThreshold = 0.88f;  ///< 0 to 1: longer parts
+  FloatParameter scale = FloatParameter::Whole(1);  ///< more and smaller parts
+  FloatParameter holdThreshold = 0.88f;             ///< 0 to 1: longer parts
   TextureParameter mask;
 
   TYPE(CustomPostEffect21, PostProcessEffectSettings)

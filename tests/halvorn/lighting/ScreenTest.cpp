@@ -258,5 +258,33 @@ TEST_F(States, AreNoStrongerInAWideWindow) {
     EXPECT_TRUE(show("player/states/dead", 0.02f, width) == show("player/states/dead", 0, width));
 }
 
+TEST_F(States, RunNoFasterWhileTheyFadeIn) {
+  const Ref<Camera> camera = AddCamera();
+  camera->gameObject->AddComponent<PostProcessLayer>();
+  camera->targetTexture = new RenderTexture(128, 72, 24);
+  AddSun({20, 20, 0});
+  for (int i = 0; i < 25; ++i)
+    Add(PrimitiveType::Cube, {i % 5 * 2 - 4.f, i / 5 * 1.5f - 3, 3}, Color(i * 0.04f, 0.5f, 0.7f));
+  const auto volume = world.Create<PostProcessVolume>();
+  Time::timeScale = 100;  // a while after the start other speeds would have led elsewhere
+  world.Run(5);
+  Time::timeScale = 1;
+  for (const char* name : {"shell", "leap", "map"}) {
+    volume->sharedProfile = Resources::Load<PostProcessProfile>(Text("player/states/", name));
+    std::vector<Color32> last;
+    float change = 0;  // of a pixel, from frame to frame
+    constexpr int kFrames = 10;
+    for (int frame = 0; frame <= kFrames; ++frame) {
+      volume->weight = 0.4f + 0.02f * static_cast<float>(frame);
+      world.Step();
+      const auto now = Screen::ReadPixels(camera->targetTexture);
+      for (std::size_t i = 0; i < last.size(); ++i)
+        change += static_cast<float>(std::abs(now[i].g - last[i].g)) / now.size() / kFrames;
+      last = now;
+    }
+    EXPECT_LT(change, 1) << name;
+  }
+}
+
 }  // namespace
 }  // namespace halvorn
