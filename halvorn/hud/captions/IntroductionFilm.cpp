@@ -34,17 +34,23 @@ void IntroductionFilm::Update() {
   StartCoroutine(GiveWay(isSkipped));
 }
 
-/// The veil closes over the film, and opens over the game.
+/// The veil closes over the film, and opens over the game. However long a frame takes while the
+/// first level is built, nobody is left behind it.
 Routine IntroductionFilm::GiveWay(bool skipped) {
-  for (float time = 0; time < fadeTime; time += Time::unscaledDeltaTime) {
-    const float way = 2 * time / fadeTime;
-    if (way >= 1 && stage) {
-      Destroy(std::exchange(stage, {}));
-      if (const auto hud = HudManager::Instance()) hud->ShowHud(fadeTime);
-      if (onEnded) onEnded(skipped);
-    }
-    veil->SetAlpha(way < 1 ? way : 2 - way);
-    skipHint->SetAlpha(Mathf::Clamp(1 - way, 0, skipHint->Alpha()));
+  const float half = fadeTime / 2;
+  for (float time = 0; time < half; time += Time::unscaledDeltaTime) {
+    veil->SetAlpha(time / half);
+    skipHint->SetAlpha(Mathf::Clamp(1 - time / half, 0, skipHint->Alpha()));
+    co_await NextFrame();
+  }
+  veil->SetAlpha(1);
+  skipHint->SetAlpha(0);
+  Destroy(std::exchange(stage, {}));
+  if (const auto hud = HudManager::Instance()) hud->ShowHud(fadeTime);
+  if (onEnded) onEnded(skipped);
+  co_await NextFrame();
+  for (float time = 0; time < half; time += Time::unscaledDeltaTime) {
+    veil->SetAlpha(1 - time / half);
     co_await NextFrame();
   }
   Destroy(gameObject);

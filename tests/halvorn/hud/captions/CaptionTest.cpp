@@ -6,10 +6,12 @@
 #include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/IntroductionFilm.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "tests/halvorn/Arena.h"
 
@@ -220,6 +222,29 @@ TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
   FirstEncounterTracker::MarkSeen("Dashed");
   world.Run(0.1f);
   EXPECT_EQ(panel->lineText->text, told->lines[1].text);
+}
+
+int timesEnded;
+void CountEnded(bool) { ++timesEnded; }
+
+TEST(IntroductionFilm, GivesWayHoweverLongAFrameTakesMeanwhile) {
+  for (int frames = 1; frames <= 40; ++frames) {
+    World world;
+    world.Create<InputManager>();
+    const auto film = world.Create<IntroductionFilm>();
+    film->length = 0;
+    film->stage = world.Create();
+    film->veil = world.Create<CanvasGroup>();
+    film->skipHint = world.Create<CanvasGroup>();
+    film->skipRing = world.Create<Image>();
+    film->onEnded = Bind<&CountEnded>();
+    timesEnded = 0;
+    world.Run(frames / 60.f);
+    world.Step(0.33f);
+    world.Run(1);
+    EXPECT_EQ(timesEnded, 1) << "after frame " << frames;
+    EXPECT_FALSE(film);
+  }
 }
 
 }  // namespace
