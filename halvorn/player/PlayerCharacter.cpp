@@ -124,6 +124,7 @@ void PlayerCharacter::OnLevelStarted() {
   if (RunRecord* run = SaveManager::CurrentRun()) {
     run->itemsBefore = run->items;
     run->kitReceipt = {};
+    run->kitsBought.clear();
     run->statistics.AddSample(damageHandler->health);
   }
   ApplyLevelStartEffects();

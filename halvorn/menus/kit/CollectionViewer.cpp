@@ -82,7 +82,6 @@ void CollectionViewer::Start() {
 
 void CollectionViewer::Open() {
   SingletonPage::Open();
-  justBought_ = {};
   Load();
   RefreshCurrency();
   HudManager::Instance()->ShowCoins(kPurseFade);
@@ -324,7 +323,7 @@ void CollectionViewer::TakeKit(Ref<ContentCatalog> kit) {
       anchor->itemStand->transform->SetLocalPosition(anchor->StandStartPosition());
     player->rerollStandsRequested = true;
   }
-  KitReturn::Prepare(*kit, kit == justBought_);
+  KitReturn::Prepare(*kit);
   player->AssignProfile(kit);
   saves.profile.MarkDiscovered(*kit);
   saves.profile.currentRun.definitionId = saves.profile.lastCharacter = kit->Name();
@@ -383,9 +382,9 @@ void CollectionViewer::CompletePurchase() {
   const Ref<ContentCatalog> kit = kits_[index_];
   if (!CanBuy()) return Refuse();
   SaveManager::Instance()->profile.MarkDiscovered(*kit);
-  SaveManager::Instance()->SpendCurrency(kit->valueA);  // stores both at once
+  SaveManager::Run().kitsBought.push_back(kit->Name());
+  SaveManager::Instance()->SpendCurrency(kit->valueA);  // stores it all at once
   RefreshCurrency();
-  justBought_ = kit;
   RunInventory::ReportEntryViewed(*kit);
   BuildIcons();
   ShowKit(index_);

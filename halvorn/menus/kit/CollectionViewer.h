@@ -102,9 +102,8 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   std::vector<Ref<ContentCatalog>> kits_;  ///< those that he may have first
   std::vector<Ref<IconTextGroup>> icons_;
   int index_ = 0;
-  int last_ = 0;                    ///< who he was before; he is again if he doesn't choose
-  bool available_ = true;           ///< he has done what the kit on show takes
-  Ref<ContentCatalog> justBought_;  ///< the last one, since he came here
+  int last_ = 0;           ///< who he was before; he is again if he doesn't choose
+  bool available_ = true;  ///< he has done what the kit on show takes
   MaterialSwapSet previewMaterials_;
   PurchaseHold hold_;
   RoutineHandle unlockRoutine_;

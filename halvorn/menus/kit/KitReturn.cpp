@@ -12,13 +12,12 @@
 
 namespace halvorn::KitReturn {
 
-void Prepare(const ContentCatalog& kit, bool isBought) {
+void Prepare(const ContentCatalog& kit) {
   SaveData& profile = SaveManager::Instance()->profile;
   profile.currentRun.kitReceipt = {.kit = kit.Name(),
                                    .items = {},
                                    .itemsBefore = profile.currentRun.items,
-                                   .characterBefore = profile.lastCharacter,
-                                   .isBought = isBought};
+                                   .characterBefore = profile.lastCharacter};
 }
 
 /// In his hands, or else put away; below 0 if it is gone.
@@ -51,8 +50,8 @@ void GiveBack() {
   run.loadout.clear();
   run.loadoutSaved = false;
   run.definitionId.clear();
-  if (!kit || !receipt.isBought) return saves.WriteProfile();
-  std::erase(profile.discoveredNames, receipt.kit);
+  if (!kit || std::erase(run.kitsBought, kit->Name()) == 0) return saves.WriteProfile();
+  std::erase(profile.discoveredNames, kit->Name());
   profile.lastCharacter = receipt.characterBefore;
   saves.SetCurrency(profile.currency + kit->valueA);  // stores it all at once
 }

@@ -24,7 +24,7 @@ RECORD(RunObjectiveEntry, name, seed)
 RECORD(RunMapEntry, seed, levelId, itemIds, objectives)
 RECORD(RunMapColumn, selectedIndex, entries)
 RECORD(RunItemEntry, itemId, amount)
-RECORD(KitReceipt, kit, items, itemsBefore, characterBefore, isBought)
+RECORD(KitReceipt, kit, items, itemsBefore, characterBefore)
 RECORD(ContentIdEntry, contentId, detail)
 RECORD(DiscoveryEntry, name, count, secondCount)
 RECORD(RunStatistics::HealthSample, time, value)
@@ -32,8 +32,8 @@ RECORD(RunStatistics, eventTimes, healthSamples, damageTaken, timerRestarts, cur
        elapsed, lastAttacker, advice)
 RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirstFloor,
        lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, itemsBefore,
-       loadout, kitReceipt, carriedValue, foundCurrency, statistics, runOver, segmentComplete,
-       newestDiscovery)
+       loadout, kitReceipt, kitsBought, carriedValue, foundCurrency, statistics, runOver,
+       segmentComplete, newestDiscovery)
 
 /// Whose shot or blast it was, if he is gone by now; empty if nobody can tell.
 static std::string NameOfTheFallen(const DamageInfo& damage) {

@@ -79,7 +79,6 @@ struct KitReceipt {
   std::vector<RunItemEntry> items;        ///< all that he began with
   std::vector<RunItemEntry> itemsBefore;  ///< what he had without it
   std::string characterBefore;            ///< SaveData::lastCharacter
-  bool isBought = false;                  ///< just when he took it
 };
 
 /// The run in progress. It is saved with the profile.
@@ -98,7 +97,8 @@ struct RunRecord {
   std::vector<RunItemEntry> items;
   std::vector<RunItemEntry> itemsBefore;  ///< those that he came into his level with
   std::vector<ContentIdEntry> loadout;    ///< in his places or left aside, if loadoutSaved
-  KitReceipt kitReceipt;                  ///< until his first level begins
+  KitReceipt kitReceipt;                  ///< until his first level begins,
+  std::vector<std::string> kitsBought;    ///< as are these, by name: he can have his coins back
   float carriedValue = 10;
   int foundCurrency = 0;  ///< in this level; it lies there again when the level begins anew
   RunStatistics statistics;

@@ -135,6 +135,25 @@ TEST_F(WayBack, TakesAKitBackFromWhoHasRoomForMoreHitPoints) {
   EXPECT_EQ(Profile().currency, kPurse - 100) << "he has been hurt";
 }
 
+TEST_F(WayBack, GivesHisCoinsBackHoweverHeCameToTakeTheKit) {
+  SitDown();
+  const auto& kits = CollectionViewer::Instance()->Kits();
+  const auto kit = std::ranges::find(kits, "Fencer", [](const auto& it) { return it->Name(); });
+  CollectionViewer::Instance()->StepTo(static_cast<int>(kit - kits.begin()));
+  Hold(KeyCode::Return, 1.3f);
+  Hold(KeyCode::Escape, 0.05f);
+  world.Run(1);
+  EXPECT_EQ(Profile().currentRun.definitionId, "Strider") << "he was before";
+  GoBack();
+  EXPECT_EQ(Profile().currency, kPurse - 100) << "it is still his";
+  SaveManager::Instance()->ReloadOptions();  // as if he had left the game
+  world.Run(0.5f);
+  Choose("Fencer");
+  GoBack();
+  EXPECT_EQ(Profile().currency, kPurse);
+  EXPECT_FALSE(CollectionViewer::IsOwned(*Resources::Load<ContentCatalog>("characters/Fencer")));
+}
+
 TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
   Choose("Fencer");
   const auto before = Held();
