@@ -62,6 +62,7 @@ void MovingPlatform::FixedUpdate() {
   UpdateMovement();
   UpdateRotation();
   ClearTheWayDown();
+  PushThingsFromBelow();
   UpdateSpeed();
 }
 
@@ -288,6 +289,26 @@ void MovingPlatform::ClearTheWayDown() {
   constexpr float kSpeed = 5 / 60.f, kGain = 0.4f;  // metres a step; share of what is lacking
   const float lacking = kSpeed - Vector3::Dot(hub->Velocity.Get(), away) / 60;
   if (lacking > 0) hub->ForceImpact.Send(away * (lacking * kGain * Time::timeScale));
+}
+
+/// Loose things and machines, too, or it would press them through the ground.
+void MovingPlatform::PushThingsFromBelow() const {
+  const float drop = lastPosition_.y - transform->Position().y;  // in the last step
+  if (!collider_ || drop <= 0 || waypoints_.empty()) return;
+  constexpr float kAhead = 0.8f, kSpeed = 5;  // seconds; metres a second
+  const Bounds own = collider_->WorldBounds();
+  const float further = transform->Position().y - targetPosition_.y;
+  const float reach = std::min(further, drop / Time::fixedDeltaTime * kAhead);
+  const Vector3 middle(own.center.x, own.Min().y - reach / 2, own.center.z);
+  const auto below = Physics::OverlapBox(middle, {own.extents.x, reach / 2, own.extents.z});
+  for (Collider& thing : Alive(below)) {
+    const auto body = thing.AttachedRigidbody();
+    if (!body || body->IsKinematic() || thing.IsTrigger()) continue;
+    const Vector3 way = SpatialMath::Flatten(body->transform->Position() - own.center);
+    const Vector3 away = way.SqrMagnitude() > 1e-4f ? way.Normalized() : Vector3::Right;
+    const float lacking = kSpeed - Vector3::Dot(body->Velocity(), away);
+    if (lacking > 0) body->AddForce(away * lacking, ForceMode::VelocityChange);
+  }
 }
 
 /// Whether a level platform has the player inside its outline.

@@ -86,6 +86,7 @@ class MovingPlatform : public Behaviour {
   bool HoldsPlayer();
   void PushPlayerAside();
   void ClearTheWayDown();
+  void PushThingsFromBelow() const;
   void PushPlayerOut();
   void LiftPlayerOnTop();
 

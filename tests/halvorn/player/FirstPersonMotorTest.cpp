@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
@@ -280,6 +281,19 @@ TEST_F(Player, GlidesOutFromUnderALiftThatComesDown) {
 
 std::vector<float> treads;
 void Tread() { treads.push_back(Time::time); }
+
+TEST_F(Player, FindsNothingPressedIntoTheGroundByALift) {
+  const auto lift = world.Spawn("devices/lift-above", {0, 0, 30});
+  std::vector<Ref<Transform>> things;
+  for (const char* thing : {"props/crate", "enemies/burr/stray", "enemies/runner/runner"}) {
+    const float aside = 1.5f * (static_cast<float>(things.size()) - 1);
+    things.push_back(world.Spawn(thing, {aside, 0.7f, 31})->transform);
+    if (const auto machine = things.back()->GetComponent<StunnableBody>()) machine->StunFor(20);
+  }
+  lift->GetComponentInChildren<MovingPlatform>()->GoTo(1);
+  world.Run(12);
+  for (const auto& thing : things) EXPECT_GT(thing->Position().y, -0.1f) << thing->Name();
+}
 
 TEST_F(Player, TreadsEvenlyOnStairs) {
   Stairs(8, 10);
