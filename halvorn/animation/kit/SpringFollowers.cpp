@@ -20,13 +20,27 @@ DESCRIBE(LocalPositionSpring, FIELDS(springEnabled, gains))
 DESCRIBE(AnchorOffsetFollower, FIELDS(follower, anchor))
 DESCRIBE(OffsetFollower, FIELDS(follower, release, positionOffset, rotationOffset))
 
+void RestPose::Wake(const Transform& thing) {
+  if (thing.LocalPosition() != lastPosition_) position = thing.LocalPosition();
+  if (thing.LocalRotation() != lastRotation_) rotation = thing.LocalRotation();
+}
+
+void RestPose::Sleep(const Transform& thing) {
+  lastPosition_ = thing.LocalPosition();
+  lastRotation_ = thing.LocalRotation();
+}
+
 // ---- On springs --------------------------------------------------------------------------------
 
 void SpringTargetFollower::OnEnable() {
   TargetHandle::OnEnable();
   body_ = GetComponent<Rigidbody>();
-  restLocalPosition_ = transform->LocalPosition();
-  restLocalRotation_ = transform->LocalRotation();
+  rest_.Wake(*transform);
+}
+
+void SpringTargetFollower::OnDisable() {
+  rest_.Sleep(*transform);
+  TargetHandle::OnDisable();
 }
 
 Ref<Rigidbody> SpringTargetFollower::Body() const {
@@ -44,9 +58,9 @@ void SpringTargetFollower::KitUpdate(float dt) {
   TargetHandle::KitUpdate(dt);
   if (!target) {
     const auto parent = transform->Parent();
-    targetPosition = parent ? parent->TransformPoint(restLocalPosition_) : restLocalPosition_;
+    targetPosition = parent ? parent->TransformPoint(rest_.position) : rest_.position;
     targetRotation =
-        (parent ? parent->Rotation() : Quaternion::Identity) * restLocalRotation_ * localRotation;
+        (parent ? parent->Rotation() : Quaternion::Identity) * rest_.rotation * localRotation;
   }
   Vector3 position = transform->Position();
   Quaternion rotation = transform->Rotation();
@@ -136,13 +150,18 @@ LimitedLookAt::LimitedLookAt() {
 
 void LimitedLookAt::OnEnable() {
   MotionKitBehaviour::OnEnable();
-  restLocalRotation_ = transform->LocalRotation();
+  rest_.Wake(*transform);
   if (!handle) handle = GetComponent<TargetHandle>();
+}
+
+void LimitedLookAt::OnDisable() {
+  rest_.Sleep(*transform);
+  MotionKitBehaviour::OnDisable();
 }
 
 Quaternion LimitedLookAt::Rest() const {
   const auto parent = transform->Parent();
-  return parent ? parent->Rotation() * restLocalRotation_ : restLocalRotation_;
+  return parent ? parent->Rotation() * rest_.rotation : rest_.rotation;
 }
 
 void LimitedLookAt::KitUpdate(float) {

@@ -10,6 +10,21 @@ class Rigidbody;
 
 namespace halvorn {
 
+/// Where a thing that swings belongs below its parent: where it was put, and not where it happened
+/// to be as its room fell asleep.
+class RestPose {
+ public:
+  Vector3 position;
+  Quaternion rotation = Quaternion::Identity;
+
+  void Wake(const Transform& thing);
+  void Sleep(const Transform& thing);
+
+ private:
+  Vector3 lastPosition_ = Vector3::One * Mathf::kInfinity;
+  Quaternion lastRotation_{0, 0, 0, 0};
+};
+
 /// Goes to its target as if on springs, by itself or by pushing its Rigidbody, unless that is
 /// kinematic. Without a target it keeps to its place below its parent: a lamp that hangs, an
 /// antenna.
@@ -25,11 +40,11 @@ class SpringTargetFollower : public TargetHandle {
 
  protected:
   void OnEnable() override;
+  void OnDisable() override;
 
  private:
   Ref<Rigidbody> body_;
-  Vector3 restLocalPosition_;
-  Quaternion restLocalRotation_;
+  RestPose rest_;
 
   TYPE(SpringTargetFollower, TargetHandle)
 };
@@ -48,12 +63,13 @@ class LimitedLookAt : public MotionKitBehaviour {
 
  protected:
   void OnEnable() override;
+  void OnDisable() override;
   void OnDrawGizmos() override;
 
  private:
   Quaternion Rest() const;
 
-  Quaternion restLocalRotation_;
+  RestPose rest_;
   LookConstraint look_;
 
   TYPE(LimitedLookAt, MotionKitBehaviour)

@@ -91,6 +91,15 @@ TEST_F(MotionKitTest, HangsOnSprings) {
   EXPECT_LT(lamp->transform->Position().x, 0.5f);
   world.Run(3);
   EXPECT_NEAR(lamp->transform->Position().x, 1, 0.01f);
+
+  // It hangs there again after a sleep in the middle of a swing.
+  lamp->GetComponent<SpringTargetFollower>()->velocity = {0, 0, 9};
+  world.Run(0.2f);
+  EXPECT_GT(lamp->transform->Position().z, 0.2f);
+  ceiling->SetActive(false);
+  ceiling->SetActive(true);
+  world.Run(3);
+  EXPECT_NEAR(lamp->transform->Position().z, 0, 0.01f);
 }
 
 /// Whether it moves by itself or by its body, and however many frames there are.
