@@ -164,11 +164,11 @@ Controller::State Controller::Read(InputElement element) const {
   switch (element.range) {
     case AxisRange::Full:
       return {spot.value, spot.up.pressed || spot.down.pressed,
-              spot.up.released || spot.down.released};
+              spot.up.released || spot.down.released, spot.up.held};
     case AxisRange::Positive:
-      return {std::max(spot.value, 0.f), spot.up.pressed, spot.up.released};
+      return {std::max(spot.value, 0.f), spot.up.pressed, spot.up.released, spot.up.held};
     case AxisRange::Negative:
-      return {std::max(-spot.value, 0.f), spot.down.pressed, spot.down.released};
+      return {std::max(-spot.value, 0.f), spot.down.pressed, spot.down.released, spot.down.held};
   }
   return {};
 }
@@ -179,7 +179,8 @@ float Controller::TiltOf(InputElement axis) const {
 }
 
 void Controller::BeginFrame() {
-  for (Spot& spot : spots_) spot.up = spot.down = {};
+  for (Spot& spot : spots_)
+    for (Side* side : {&spot.up, &spot.down}) side->pressed = side->released = false;
   bool ends = false;
   for (auto& pulses : motors_)
     ends |= std::erase_if(pulses, [](Pulse it) { return Time::unscaledTime >= it.end; }) > 0;
@@ -191,12 +192,13 @@ void Controller::BeginFrame() {
 void Controller::Set(int element, float value) {
   if (static_cast<std::size_t>(element) >= spots_.size()) spots_.resize(element + 1);
   Spot& spot = spots_[element];
-  auto cross = [](Edges& edges, bool before, bool now) {
-    edges.pressed |= now && !before;
-    edges.released |= before && !now;
+  const auto move = [](Side& side, float way) {
+    const bool before = std::exchange(side.held, way >= (side.held ? kReleasePoint : kPressPoint));
+    side.pressed |= side.held && !before;
+    side.released |= before && !side.held;
   };
-  cross(spot.up, spot.value >= kPressPoint, value >= kPressPoint);
-  cross(spot.down, spot.value <= -kPressPoint, value <= -kPressPoint);
+  move(spot.up, value);
+  move(spot.down, -value);
   spot.value = value;
 }
 

@@ -42,7 +42,7 @@ class Controller : public Tracked {
     float value = 0;        ///< 1 for a held button; pixels for mouse movement; else -1 to 1
     bool pressed = false;   ///< went down since the last frame, perhaps up again too
     bool released = false;  ///< went up, perhaps down again too
-    bool IsHeld() const { return value >= kPressPoint; }
+    bool held = false;
   };
   /// Half an axis is positive towards its side and 0 on the other.
   State Read(InputElement element) const;
@@ -60,17 +60,19 @@ class Controller : public Tracked {
 
  private:
   friend struct InputEvents;
-  static constexpr float kPressPoint = 0.5f;  ///< how far an axis moves until it counts as pressed
+  /// How far an axis moves until it counts as pressed, and back until it doesn't: no finger holds a
+  /// trigger half-way without trembling.
+  static constexpr float kPressPoint = 0.5f, kReleasePoint = 0.4f;
 
   void BeginFrame();
   void Set(int element, float value);
 
-  struct Edges {
-    bool pressed = false, released = false;
+  struct Side {
+    bool held = false, pressed = false, released = false;
   };
   struct Spot {
     float value = 0;
-    Edges up, down;  ///< to the positive and to the negative side
+    Side up, down;  ///< the positive and the negative one
   };
   struct Pulse {
     float level = 0;

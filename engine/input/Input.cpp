@@ -35,7 +35,7 @@ void ShowCursor() { Devices::SetCursor(!*hidden, *locked); }
 
 }  // namespace
 
-bool Input::GetKey(KeyCode key) { return Read(key).IsHeld(); }
+bool Input::GetKey(KeyCode key) { return Read(key).held; }
 bool Input::GetKeyDown(KeyCode key) { return Read(key).pressed; }
 bool Input::GetKeyUp(KeyCode key) { return Read(key).released; }
 bool Input::GetMouseButton(int button) { return GetKey(Button(button)); }

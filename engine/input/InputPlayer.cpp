@@ -164,16 +164,16 @@ void InputPlayer::Update() {
         const bool isStick = isAxis && map->kind == ControllerKind::Joystick;
         float& part = isStick ? sum.sticks : isAxis ? sum.mouse : sum.keys;
         // What went down and up again in this frame counts as held for it.
-        const bool isTap = state.pressed && !state.IsHeld();
+        const bool isTap = state.pressed && !state.held;
         float value = isTap && !isAxis ? 1 : state.value;
         if (isStick && value != 0)
           value *= std::pow(controller.TiltOf(binding->element),
                             InputKit::BehaviourOf(binding->action).joystickPower - 1);
         part += backwards ? -value : value;
         if (backwards) continue;
-        sum.held |= state.IsHeld() || isTap;
+        sum.held |= state.held || isTap;
         sum.pressed |= state.pressed;
-        sum.heldOn |= state.IsHeld() && !state.pressed;
+        sum.heldOn |= state.held && !state.pressed;
       }
     }
   }

@@ -139,6 +139,17 @@ TEST_F(InputTest, MovesAxesFromKeysSticksAndMouse) {
   EXPECT_EQ(Player().LastActiveController(), joystick);
 }
 
+TEST_F(InputTest, ATremblingFingerPullsAHalfHeldTriggerOnce) {
+  const Ref<Controller> joystick = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  std::string edges;
+  for (const float pull : {0.48f, 0.51f, 0.48f, 0.52f, 0.45f, 0.39f, 0.45f}) {
+    Move(joystick, "Right Trigger", pull);
+    world.Step();
+    edges += Edges("Fire");
+  }
+  EXPECT_EQ(edges, "down held held held held up ");
+}
+
 TEST_F(InputTest, GoesOnWhenAControllerIsPulledOut) {
   struct Listener : Tracked {
     void Leave(Controller& controller) {
