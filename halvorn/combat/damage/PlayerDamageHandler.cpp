@@ -157,6 +157,12 @@ float PlayerDamageHandler::SeenHealth(float step) const {
   return points > 0 ? std::max(std::floor(points / step), 1.f) * step : 0;
 }
 
+/// A graze is felt, a blow shakes him.
+static float BlowShare(float amount) {
+  constexpr float kGraze = 0.3f, kBlow = 1.5f;  // of the whole strength; hit points
+  return kGraze + (1 - kGraze) * std::min(amount / kBlow, 1.f);
+}
+
 bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (!CanBeHurt()) {
     const bool isProtected =
@@ -182,7 +188,7 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (GameSettings::Debug().logDamage)
     Log::Info(Text("The player is hurt: ", Describe(damage), "; ", health, " left"), this);
   PlayerCharacter::Instance()->PlayHurtFeedback();
-  PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
+  PlayerCharacter::Vibrate(vibrationLevel * BlowShare(damage.amount), vibrationDuration);
   return true;
 }
 
@@ -218,7 +224,7 @@ bool PlayerDamageHandler::TakeDamage(float amount) {
   if (isShown) return true;
   hub_->DamageTaken.Send({.amount = amount});
   PlayerCharacter::Instance()->PlayHurtFeedback();
-  PlayerCharacter::Vibrate(vibrationLevel, vibrationDuration);
+  PlayerCharacter::Vibrate(vibrationLevel * BlowShare(amount), vibrationDuration);
   return true;
 }
 

@@ -15,7 +15,7 @@ class PlayerDamageHandler : public HealthComponent {
   float hitCooldown = 0.25f;        ///< seconds after a hit in which no other counts
   float impactKickScale = 0.02f;    ///< of the view, for each point of damage
   float vibrationDuration = 0.25f;  ///< seconds
-  float vibrationLevel = 1;         ///< 0 to 1
+  float vibrationLevel = 1;         ///< 0 to 1, of a hard blow
   float healthFractionFloor = 0;    ///< hit points; he never seems to have fewer
 
   // Falling.

@@ -1,5 +1,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
+#include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -225,6 +227,17 @@ TEST_F(PlayerDamage, ShowsOneMarkForEachAttacker) {
   EXPECT_EQ(hud->IndicatorCount(), 0);
   health->ResetHealth();
   EXPECT_EQ(hud->FlashStrength(), 0);
+}
+
+TEST_F(PlayerDamage, ShakesHisHandsAsHardAsItHits) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Guide")->id, 1);
+  world.Step();
+  for (const auto& [blow, level] : {std::pair(0.15f, 0.37f), {0.75f, 0.65f}, {3, 1}}) {
+    world.Run(0.5f);
+    Hit(blow);
+    EXPECT_NEAR(pad->VibrationLevel(0), level, 0.01f) << blow;
+  }
 }
 
 TEST_F(PlayerDamage, HurtsWhoFallsMoreThanAStorey) {
