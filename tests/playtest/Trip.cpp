@@ -250,6 +250,22 @@ static void Append(const std::vector<Onlooker::Leap>& more, std::vector<Onlooker
   leaps.insert(leaps.end(), more.begin(), more.end());
 }
 
+/// How long each frame takes.
+class FrameTimes {
+ public:
+  explicit FrameTimes(const TripPlan& plan) : plan_(plan), dice_(plan.seed) {}
+
+  float Next() {
+    constexpr float kLong = 0.33f, kOften = 0.5f;  // seconds; times a second
+    const float usual = 1 / plan_.rate;
+    return plan_.stutters && dice_.Range(0.f, 1.f) < usual * kOften ? kLong : usual;
+  }
+
+ private:
+  const TripPlan& plan_;
+  RandomStream dice_;
+};
+
 /// Until either of them has fallen.
 TripReport Duel(const TripPlan& plan) {
   TripReport report;
@@ -273,6 +289,7 @@ TripReport Duel(const TripPlan& plan) {
   Wanderer wanderer(plan.seed, plan.clumsy);
   Onlooker onlooker;
   onlooker.tells = plan.tells;
+  FrameTimes times(plan);
   const auto level = LevelManager::Instance();
   const auto goesOn = [&] {
     return player && !player->IsDead() && !level->levelCleared && Time::time - begin < plan.longest;
@@ -280,10 +297,11 @@ TripReport Duel(const TripPlan& plan) {
   while (goesOn()) {
     wanderer.Act();
     album.BeforeFrame();
-    world.Step(1 / plan.rate);
+    const float time = times.Next();
+    world.Step(time);
     onlooker.Watch();
     if (flashes) flashes->Watch();
-    if (recording) recording->Listen(1 / plan.rate);
+    if (recording) recording->Listen(time);
     album.AfterFrame();
     const auto& enemies = EnemyBase::LiveEnemies();
     const auto enemy = enemies.empty() ? nullptr : enemies.front();
@@ -333,6 +351,7 @@ class Journey {
   Wanderer wanderer_{plan_.seed, plan_.clumsy};
   Referee referee_;
   Onlooker onlooker_;
+  FrameTimes times_{plan_};
   Scorer scorer_;
   Career career_{plan_.seed};
   Album album_{plan_};
@@ -357,10 +376,11 @@ void Journey::Step(World& world) {
   album_.BeforeFrame();
   if (const auto player = PlayerCharacter::Instance(); plan_.deathless && player)
     player->damageHandler->health = player->damageHandler->maxHealth;
-  world.Step(1 / plan_.rate);
+  const float time = times_.Next();
+  world.Step(time);
   Watch();
   if (flashes_) flashes_->Watch();
-  if (recording_) recording_->Listen(1 / plan_.rate);
+  if (recording_) recording_->Listen(time);
   album_.AfterFrame();
   KeepTrace();
   NoteMilestones();

@@ -31,6 +31,7 @@ struct TripPlan {
   std::string sound;       ///< folder for what he hears; empty for none
   std::string language;    ///< empty for the first one
   float rate = 60;         ///< frames a second
+  bool stutters = false;   ///< now and then a frame takes as long as one may
   bool deathless = false;  ///< heals at once
   bool clumsy = false;     ///< sees late, aims aside, forgets
   bool tells = false;      ///< says on the way where he is and what he is after

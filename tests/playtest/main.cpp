@@ -48,6 +48,7 @@ constexpr const char* kHelp =
   --deathless               he heals at once, to see levels to their end
   --scene great/duel        one fight in a scene, in the place of a run
   --rate 144                frames a second, else 60
+  --stutters                every other second a frame takes 0.3 s, as on a busy computer
   --restless                whole evenings from the menu on, of somebody who presses anything
                             whenever something changes; tells what kept him from the next level
   --damaged                 the same with some floors behind him, and his profile is damaged
@@ -121,6 +122,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--deathless", &plan.deathless},
                                                    {"--scene", &plan.scene},
                                                    {"--rate", &plan.rate},
+                                                   {"--stutters", &plan.stutters},
                                                    {"--restless", &options.isRestless},
                                                    {"--damaged", &options.isDamaged},
                                                    {"--tell", &plan.tells},
