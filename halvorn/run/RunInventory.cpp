@@ -253,7 +253,8 @@ void RunInventory::ReportEntryViewed(const Object& entry) {
 void RunInventory::ReportObjectives(const std::vector<RunModifier>& objectives) {
   for (const RunModifier& objective : objectives)
     if (objective.IsAchieved()) Unlock(objective.definition->Name());
-  if (std::ranges::all_of(objectives, &RunModifier::IsAchieved)) Unlock("ALL_OBJECTIVES");
+  if (!objectives.empty() && std::ranges::all_of(objectives, &RunModifier::IsAchieved))
+    Unlock("ALL_OBJECTIVES");
 }
 
 void RunInventory::CheckUnlockAchievements() {

@@ -105,9 +105,10 @@ void RunEndSequence::ShowModifiers(const ContentRoller& choice) {
     const auto& own = modifier.definition->captions;
     captions.insert(captions.end(), own.begin(), own.end());
   }
-  captions.push_back(achieved == choice.modifiers.size() ? settings->allActive
-                     : achieved                          ? settings->someActive
-                                                         : settings->noneActive);
+  if (!choice.modifiers.empty())
+    captions.push_back(achieved == choice.modifiers.size() ? settings->allActive
+                       : achieved                          ? settings->someActive
+                                                           : settings->noneActive);
   if (choice.leadFromPool) captions.push_back(settings->flaggedLevel);
   ShowCaption(captions);
 }

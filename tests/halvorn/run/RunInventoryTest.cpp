@@ -166,6 +166,14 @@ TEST_F(CollectionDeathTest, GivesOnceWhatARunEarns) {
   EXPECT_TRUE(pools->TakeGifts().empty());
 }
 
+/// The first level of all asks for nothing.
+TEST_F(CollectionDeathTest, HonoursNobodyForWishesThatNobodyHad) {
+  Game game;
+  RunInventory::ReportObjectives({});
+  BackgroundWorker::FinishWrites();
+  EXPECT_FALSE(SteamClient::IsAchieved("ALL_OBJECTIVES"));
+}
+
 /// With three purchases he hasn't got it all yet: most things come by what he does.
 TEST_F(CollectionDeathTest, HonoursWhoeverOwnsAllButTwoThings) {
   Game game;
