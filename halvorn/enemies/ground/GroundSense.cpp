@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/physics/Physics.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -15,6 +14,13 @@ constexpr float kAbove = 1;  // metres that it needs over an edge
 
 bool GroundSense::IsClear(Vector3 way, float distance) const {
   return !Physics::Raycast(eye_->Position(), way, distance, kSolidLayers);
+}
+
+RaycastHit GroundSense::FindWall(Vector3 from, Vector3 way, float radius) const {
+  constexpr float kWall = 0.6f;  // how steep it has to be
+  const RaycastHit hit =
+      Physics::SphereCast(from, radius, way.Normalized(), way.Magnitude(), kSolidLayers);
+  return hit && hit.normal.y <= kWall && !IsStep(hit.point) ? hit : RaycastHit();
 }
 
 /// Whether what stands there is no higher than it is away: stairs, for one.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/physics/Physics.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 
@@ -20,6 +21,8 @@ class GroundSense {
       : feet_(feet), eye_(eye), tracker_(tracker) {}
 
   bool IsClear(Vector3 way, float distance) const;
+  /// What something so wide would strike there, from a place at the height of its eye; no stairs.
+  RaycastHit FindWall(Vector3 from, Vector3 way, float radius) const;
   bool IsStep(Vector3 point) const;
   bool IsGroundAhead(Vector3 way) const;
   bool IsStepDown(Vector3 way) const;  ///< too high to walk up again

@@ -131,6 +131,7 @@ void WanderingCreature::Chase() {
   if (isNear && way.y > GroundSense::kHighestLedge && speed_ < kStill && !search_)
     search_ = StartCoroutine(SeekWayUp());
   if (isNear && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;
+  if (isNear && LeavesCorner(way)) return;
   Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoAlongEdge(GoRound(transform->Forward())));
   if (isNear && CanLeap(way, meeting)) Crouch(way);
@@ -243,6 +244,31 @@ bool WanderingCreature::Circle(Vector3 way) {
   Change(acceleration, chaseSpeed / 2);
   Advance(transform->Right() * side_);
   return true;
+}
+
+/// Beside what its body would strike on its way to whoever takes cover there. False when it can't,
+/// or needn't.
+bool WanderingCreature::LeavesCorner(Vector3 way) {
+  constexpr float kBody = 0.6f, kReach = 2, kAside[] = {2, 3.5f};  // metres
+  const auto isFree = [&](Vector3 aside) {
+    const Vector3 leap = SpatialMath::Flatten(way) - aside;
+    return !ground_.FindWall(eye->Position() + aside,
+                             Vector3::MoveTowards(leap, Vector3::Zero, kReach), kBody);
+  };
+  if (isFree({})) return false;
+  const float first = side_ == 0 ? 1 : side_;
+  for (const float side : {first, -first}) {
+    const Vector3 aside = transform->Right() * side;
+    if (!ground_.IsGroundAhead(aside) || std::ranges::none_of(kAside, [&](float far) {
+          return ground_.IsClear(aside, far) && isFree(aside * far);
+        }))
+      continue;
+    side_ = side;
+    Change(acceleration, chaseSpeed / 2);
+    Advance(aside);
+    return true;
+  }
+  return false;
 }
 
 /// Where nothing leads round him, it leaps no farther than he stands.
@@ -462,9 +488,9 @@ bool WanderingCreature::IsHeldUp() {
 
 /// Along what stands in its way, and past it always on the same side.
 Vector3 WanderingCreature::GoRound(Vector3 way) {
-  constexpr float kFeeler = 2, kWall = 0.6f;  // metres; how steep something has to be
-  const RaycastHit hit = Physics::SphereCast(eye->Position(), 0.3f, way, kFeeler, kSolidLayers);
-  if (!hit || hit.normal.y > kWall || ground_.IsStep(hit.point)) {
+  constexpr float kFeeler = 2, kWidth = 0.3f;  // metres
+  const RaycastHit hit = ground_.FindWall(eye->Position(), way * kFeeler, kWidth);
+  if (!hit) {
     side_ = 0;
     return way;
   }

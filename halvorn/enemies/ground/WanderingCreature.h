@@ -66,6 +66,7 @@ class WanderingCreature : public StunPart {
   bool GoesToWayUp();
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool Circle(Vector3 way);
+  bool LeavesCorner(Vector3 way);
   void Crouch(Vector3 way);
   void Fly();
   Vector3 Foreseen(float distance) const;

@@ -217,6 +217,22 @@ TEST_F(Machines, ARunnerLeapsOntoLowStages) {
   }
 }
 
+/// Its body struck the corner at each leap, and it fell back to leap anew.
+TEST_F(Machines, ARunnerLeapsPastACornerAtWhoeverTakesCoverThere) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float side : {-1.f, 1.f}) {
+    const auto wall = Box({2.5f * side, 2, 2.3f}, {4, 4, 0.6f});
+    for (const float aside : {0.f, 0.5f, 1.f, 1.5f}) {
+      player->motor->SetPosition({0, 0.1f, 0});
+      const auto runner = Meet("enemies/runner/runner", {aside * side, 0, 14});
+      EXPECT_LT(Until([&] { return IsHurt(); }, 8), 8) << side << ", " << aside;
+      Object::Destroy(runner->gameObject);
+      Heal();
+    }
+    Object::Destroy(wall->gameObject);
+  }
+}
+
 TEST_F(Machines, ARunnerGoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   world.Spawn("modules/terraces/terraces", {0, 20, 0});  // it comes from beside their highest step
   player->motor->SetPosition({5, 12.1f, 0});
