@@ -92,14 +92,16 @@ bool UnlockedRow::IsEmpty() const {
 std::string UnlockedRow::DescribeOffer() {
   const auto pools = ItemPoolManager::Instance();
   const auto thing = pools->FindCheapestOffer();
-  const auto kit = CollectionViewer::FindOffer();
+  const int coins = SaveManager::Instance()->profile.currency;
+  auto kit = CollectionViewer::FindOffer();
+  // He can save for it, but as long as his run goes on he stays who he is.
+  if (kit && kit->valueA <= coins && !SaveManager::Run().runOver) kit = {};
   if (!thing && !kit) {
     const auto companion = pools->FindCompanion();
     if (!companion) return {};
     return Format(Localizer::Translate("For {0} coins you can take along: {1}"),
                   ItemPoolManager::PriceOf(companion), companion->DisplayName());
   }
-  const int coins = SaveManager::Instance()->profile.currency;
   const bool isKit = kit && (!thing || kit->valueA < thing->unlockPrice);
   const int price = isKit ? kit->valueA : thing->unlockPrice;
   const std::string name = isKit ? kit->DisplayName() : thing->DisplayName();

@@ -79,9 +79,15 @@ bool ItemPoolManager::IsKnown(Ref<ContentDefinition> item) {
   return IsForSale(item) || (run && run->HasEntryFor(item));
 }
 
+/// Also what his kit has brought him and isn't his yet. He can't buy it until his run is over.
+static bool IsWithHim(Ref<ContentDefinition> item) {
+  const RunRecord* run = SaveManager::CurrentRun();
+  return run && !run->runOver && run->HasEntryFor(item);
+}
+
 static bool IsOffer(Ref<ContentDefinition> item) {
   return !item->excludedFromPools && !item->HasKind() && ItemPoolManager::IsLocked(item) &&
-         ItemPoolManager::IsForSale(item);
+         ItemPoolManager::IsForSale(item) && !IsWithHim(item);
 }
 
 Ref<ContentDefinition> ItemPoolManager::FindCheapestOffer() const {
@@ -103,7 +109,7 @@ Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
   Ref<ContentDefinition> best;
   for (const Ref<ContentDefinition>& item : pool) {
     if (item->excludedFromPools || item->HasKind() || IsLocked(item) || item->unlockPrice <= 0 ||
-        PriceOf(item) > profile.currency || profile.currentRun.HasEntryFor(item))
+        PriceOf(item) > profile.currency || IsWithHim(item))
       continue;
     if (!best || PriceOf(item) > PriceOf(best)) best = item;
   }

@@ -143,9 +143,26 @@ TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
   base.Profile().currency = 60;
   row->Show();
   EXPECT_EQ(row->offerText->text, "40 more coins buy: Fencer");
+  base.Profile().currency = 100;
+  row->Show();
+  EXPECT_THAT(row->offerText->text, testing::HasSubstr("you can take along"))
+      << "he is another one";
+  base.Profile().currentRun.runOver = true;
+  row->Show();
+  EXPECT_EQ(row->offerText->text, "At the base: Fencer, for 100 of your 100 coins");
   base.Profile().discoveredNames.push_back("Fencer");
   row->Show();
   EXPECT_THAT(row->offerText->text, testing::HasSubstr("you can take along"));
+}
+
+TEST(Shop, PromisesNothingThatAKitHasBrought) {
+  ShopVisit base;
+  const auto pools = ItemPoolManager::Instance();
+  const auto cheapest = pools->FindCheapestOffer();
+  base.Profile().currentRun.AddOrUpdateEntry(cheapest, 1);
+  EXPECT_NE(pools->FindCheapestOffer(), cheapest) << "it lies with him";
+  base.Profile().currentRun.runOver = true;
+  EXPECT_EQ(pools->FindCheapestOffer(), cheapest);
 }
 
 TEST(Shop, NamesAllThatIsNewAtOnce) {
