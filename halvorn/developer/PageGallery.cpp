@@ -92,6 +92,8 @@ void PageGallery::FillRun() {
   run->floor = 4;
   run->playTime = 1125;
   run->statistics = {};
+  run->statistics.lastAttacker = "Crested Marksman";
+  run->statistics.advice = "Fires five shots, and its line keeps following you. Hide.";
   run->statistics.AddToCounter(640);
   for (int i = 0; i < 40; ++i) {
     run->statistics.elapsed = static_cast<float>(i) * 28;
