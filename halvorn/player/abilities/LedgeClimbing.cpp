@@ -231,10 +231,11 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
 
 void JumpAbility::UpdateHang() {
   if (!hanging_ || movingToHang_ || Time::timeScale == 0) return;
+  constexpr float kMeant = 0.5f;  // whoever holds a stick aside holds it a little up or down, too
   const float wish = hub_->VerticalMoveInput.Get();
-  if (wish > 0) {
+  if (wish > kMeant) {
     move_ = StartCoroutine(ClimbRoutine());
-  } else if (wish < 0 || InputManager::GetButton(InputActionId::Descend) ||
+  } else if (wish < -kMeant || InputManager::GetButton(InputActionId::Descend) ||
              InputManager::GetButtonDown(InputActionId::Jump)) {
     LetGo();
   } else if (Vector3 place = hub_->Position.Get(); place.y > hangPosition_.y) {

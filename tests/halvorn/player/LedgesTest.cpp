@@ -157,6 +157,11 @@ TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
     world.Run(0.5f);
     ASSERT_TRUE(JumpAgainstIt());
     world.Run(0.6f);
+    for (const float rest : {0.3f, -0.3f, 0.f}) {  // of a stick that is held aside
+      InputEvents::SetAction("MoveY", rest);
+      world.Run(0.1f);
+      EXPECT_TRUE(player->jumpAbility->Hanging()) << rest;
+    }
     InputEvents::SetAction(action, action == "MoveY" ? -1 : 1);
     world.Run(0.1f);
     InputEvents::SetAction(action, 0);
