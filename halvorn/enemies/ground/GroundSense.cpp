@@ -69,6 +69,11 @@ bool GroundSense::IsGroundBelowHim(Vector3 way) const {
          IsGround(his - aside);
 }
 
+bool GroundSense::IsOpenAboveHim(Vector3 way) const {
+  return !Physics::Raycast(eye_->Position() + SpatialMath::Flatten(way), Vector3::Down, -way.y,
+                           kFirmLayers);
+}
+
 /// Neither short of him nor behind him it would fall. An edge along its way is ground enough.
 bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
   constexpr float kAside = 0.4f;  // metres

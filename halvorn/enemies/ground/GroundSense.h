@@ -31,6 +31,7 @@ class GroundSense {
 
   // While it has a target; `way` leads to him.
   bool IsGroundBelowHim(Vector3 way) const;
+  bool IsOpenAboveHim(Vector3 way) const;         ///< up to where it stands, high above him
   bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
   struct Ledge {
     float height = 0, distance = 0;  ///< metres, from its feet; no height where there is none

@@ -121,13 +121,14 @@ void WanderingCreature::Chase() {
     return;
   }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
-  if (IsOnOthers()) {  // over them, or back from whom it is after
+  const bool dropsToHim = way.y < -pounceRange && ground_.IsOpenAboveHim(way);
+  if (IsOnOthers()) {  // over them, or back from whom it is after; or it hangs at an edge
     speed_ = std::max(speed_, chaseSpeed / 2);
-    backsOff_ = distance < pounceRange * (backsOff_ ? 1 : 0.5f);
+    backsOff_ = !dropsToHim && distance < pounceRange * (backsOff_ ? 1 : 0.5f);
     return Advance(GoAlongEdge(transform->Forward() * (backsOff_ ? -1 : 1)));
   }
   if (KeepsAway(distance) || Climbs(way)) return;
-  const bool isNear = distance < pounceRange;  // and has rested, or it would keep away
+  const bool isNear = distance < pounceRange && !dropsToHim;  // and has rested, or it'd keep away
   if (isNear && way.y > GroundSense::kHighestLedge && speed_ < kStill && !search_)
     search_ = StartCoroutine(SeekWayUp());
   if (isNear && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;

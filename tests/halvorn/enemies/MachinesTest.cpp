@@ -233,6 +233,20 @@ TEST_F(Machines, ARunnerLeapsPastACornerAtWhoeverTakesCoverThere) {
   }
 }
 
+/// It stood above him, as near as it leaps from, and looked down.
+TEST_F(Machines, ARunnerDropsFromAGalleryToWhoeverStandsBelow) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  Box({0, 9.5f, 20}, {30, 1, 30});
+  for (const float fromEdge : {2.f, 5.f}) {
+    player->motor->SetPosition({0, 0.1f, 5 - fromEdge});
+    const auto runner = Meet("enemies/runner/runner", {1, 10, 18});
+    runner->tracker->alwaysSeesPlayer = true;
+    EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << fromEdge;
+    Object::Destroy(runner->gameObject);
+    Heal();
+  }
+}
+
 TEST_F(Machines, ARunnerGoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   world.Spawn("modules/terraces/terraces", {0, 20, 0});  // it comes from beside their highest step
   player->motor->SetPosition({5, 12.1f, 0});
