@@ -21,7 +21,8 @@
 
 namespace halvorn {
 
-DESCRIBE(SortedEntryRow, FIELDS(iconGroup, availableSprite, nameText, valueText, coin), CALLS(Pick))
+DESCRIBE(SortedEntryRow, FIELDS(iconGroup, availableSprite, nameText, valueText, coin, offer),
+         CALLS(Pick))
 DESCRIBE(SortedEntryGroup, FIELDS(group, icon, countText), CALLS(Click))
 
 // ---- A thing -----------------------------------------------------------------------------------
@@ -49,6 +50,7 @@ void SortedEntryRow::Refresh() {
   const bool isTaken = run && run->HasEntryFor(item);
   const bool hasPrice = screen->catalogueMode && !isUnknown && !isTaken;
   coin->SetActive(hasPrice);
+  offer->SetActive(isLocked && ItemPoolManager::IsForSale(item));
   if (hasPrice)
     valueText->text = Text(ItemPoolManager::PriceOf(item));
   else

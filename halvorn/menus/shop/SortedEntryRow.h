@@ -23,8 +23,9 @@ class SortedEntryRow : public PanelLookupHelper {
   Ref<IconTextGroup> iconGroup;
   Ref<Sprite> availableSprite;  ///< in place of the icon of what isn't his yet; may be none
   Ref<Label> nameText;
-  Ref<Label> valueText;  ///< what it costs, or where it is
-  Ref<GameObject> coin;  ///< beside a price
+  Ref<Label> valueText;   ///< what it costs, or where it is
+  Ref<GameObject> coin;   ///< beside a price
+  Ref<GameObject> offer;  ///< round what he can buy for good; all else he only takes along
 
   Ref<SortedEntryScreen> screen;
   Ref<ContentDefinition> item;

@@ -111,7 +111,7 @@ Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
     if (item->excludedFromPools || item->HasKind() || IsLocked(item) || item->unlockPrice <= 0 ||
         PriceOf(item) > profile.currency || IsWithHim(item))
       continue;
-    if (!best || PriceOf(item) > PriceOf(best)) best = item;
+    if (!best || item->unlockPrice > best->unlockPrice) best = item;
   }
   return best;
 }

@@ -245,6 +245,10 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   base.OpenShop();
   base.GoTo("pigeon");
   const int price = base.Item("pigeon")->unlockPrice;
+  const auto isMarked = [] {
+    return RewardPresentation::Instance()->entryScreen->CurrentRow()->offer->activeSelf();
+  };
+  EXPECT_TRUE(isMarked());
 
   base.Profile().currency = price - 1;
   base.Hold(KeyCode::Return, 1.5f);
@@ -265,9 +269,11 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   base.Hold(KeyCode::Return, 1.5f);
   EXPECT_EQ(base.Profile().currency, kCoins - price) << "once";
   EXPECT_FALSE(ItemPoolManager::IsLocked(base.Item("pigeon")));
+  EXPECT_FALSE(isMarked());
   EXPECT_TRUE(base.Player().SequenceContains(base.Item("pigeon")));
 
   base.GoTo("ibis");  // a great machine keeps it
+  EXPECT_FALSE(isMarked());
   base.Hold(KeyCode::Return, 1.5f);
   EXPECT_EQ(base.Profile().currency, kCoins - price);
   for (const char* owned : {"jay", "beetle"}) {
