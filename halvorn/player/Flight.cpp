@@ -140,9 +140,13 @@ bool Flight::CanDash() const {
          !player_.IsDashCoolingDown();
 }
 
-/// In this very frame; his legs may hear of it in the next one, and he would leap ahead first.
+/// In this very frame; his legs may hear of it in the next one, and he would leap ahead first. A
+/// thumb that presses its stick to dash tilts it a little, to any side.
 static Vector2 HeldDirection() {
-  return {InputService::GetAxis(InputService::kMoveX), InputService::GetAxis(InputService::kMoveY)};
+  constexpr float kMeant = 0.3f;
+  const Vector2 way{InputService::GetAxis(InputService::kMoveX),
+                    InputService::GetAxis(InputService::kMoveY)};
+  return way.Magnitude() < kMeant ? Vector2::Zero : way;
 }
 
 void Flight::Dash() {

@@ -204,6 +204,18 @@ TEST_F(Abilities, TurnsADashForAFingerThatIsLate) {
   }
 }
 
+TEST_F(Abilities, DashesAheadWhoeverTiltsTheStickAsHePressesIt) {
+  const Vector3 before = Position();
+  InputEvents::SetAction("MoveX", -0.2f);
+  InputEvents::SetAction("Dash");
+  world.Run(0.1f);
+  Release("Dash");
+  InputEvents::SetAction("MoveX", 0);
+  world.Run(0.3f);
+  EXPECT_GT(Position().z - before.z, 3);
+  EXPECT_NEAR(Position().x, before.x, 0.5f);
+}
+
 TEST_F(Abilities, HoversAsFastFromTheGroundAsFromTheAir) {
   SetMode(1);
   const auto rise = [&] {
