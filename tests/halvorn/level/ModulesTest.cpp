@@ -130,6 +130,17 @@ void ExpectFreeFlights(const Room& room) {
   }
 }
 
+/// Who climbs ever higher stays in it, also under the open sky.
+void ExpectNoWayOverTheWalls(Vector3 extent) {
+  constexpr float kApart = 4, kFrom = 10;  // metres
+  constexpr LayerMask kHolds = kSolidLayers | 1 << Layer::IgnoreRaycast;
+  const float x = extent.x / 2, z = extent.z / 2;
+  for (Vector3 at(1 - x, kFrom, 0); at.x < x; at.x += kApart)
+    for (at.z = 1 - z; at.z < z; at.z += kApart)
+      EXPECT_TRUE(Physics::Raycast(at, Vector3::Up, extent.y / 2 - kFrom, kHolds))
+          << "a way out over the walls at " << at.x << " " << at.z;
+}
+
 /// Each room, or that which ROOM names, and several times if the seed decides what stands in it:
 /// of one room nearly all that there may be.
 std::vector<Ref<GameObject>> FurnishedRooms() {
@@ -223,6 +234,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
     ExpectSpots<MountSpawnPoint>(room, 1);
     ExpectFreeFlights(room);
     ExpectFreeCoins(room);
+    ExpectNoWayOverTheWalls(extent);
     Object::DestroyImmediate(object);
   }
 }
