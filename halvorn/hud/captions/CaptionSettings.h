@@ -21,7 +21,8 @@ struct UnlockCaption {
 class CaptionSettings : public SingletonAsset<CaptionSettings> {
  public:
   Ref<CaptionSequence> runEnd;  ///< the first cleared level
-  // Before the board, with the details of a choice. The first one of all tells how to choose.
+  // Before the board, with the details of a choice. The first of each is advice: it is told before
+  // the others, and only once.
   CaptionList firstFloorList, flaggedChoiceList, plainChoiceList;
   // After a cleared level, by what was reached of what it asked for.
   Ref<CaptionSequence> someActive, flaggedLevel, allActive, noneActive;

@@ -201,16 +201,16 @@ void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
   run.floorCaptionShown = true;
   const auto captions = CaptionSettings::Instance();
   const auto tracker = FirstEncounterTracker::Instance();
-  // Whoever has never chosen is told how, on whichever floor that is, and only then.
-  auto again = captions->firstFloorList;
-  if (!again.empty()) {
-    if (!tracker->HasSeen(again.front())) return tracker->Show(again.front(), false, false);
-    again.erase(again.begin());
-  }
-  tracker->ShowRandom(run.floor == 1        ? again
-                      : choice.leadFromPool ? captions->flaggedChoiceList
-                                            : captions->plainChoiceList,
-                      true);
+  const CaptionList& first = captions->firstFloorList;
+  // Whoever has never chosen is told how, on whichever floor that is.
+  const bool isNew = !first.empty() && !tracker->HasSeen(first.front());
+  CaptionList list = isNew || run.floor == 1 ? first
+                     : choice.leadFromPool   ? captions->flaggedChoiceList
+                                             : captions->plainChoiceList;
+  if (list.empty()) return;
+  if (!tracker->HasSeen(list.front())) return tracker->Show(list.front(), false, false);
+  list.erase(list.begin());  // he knows by now
+  tracker->ShowRandom(list, true);
 }
 
 // ---- Where it lies -----------------------------------------------------------------------------

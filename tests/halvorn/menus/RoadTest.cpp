@@ -26,8 +26,10 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
@@ -54,6 +56,7 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/playtest/Restless.h"
@@ -143,6 +146,27 @@ TEST_F(Road, TakesNoWayForWhoClicksOnAndOn) {
   world.Run(0.4f);
   Hold(KeyCode::Return, 0.1f);
   EXPECT_NE(taken(), -1);
+}
+
+TEST_F(Road, GivesAdviceOnAChoiceOnce) {
+  CaptionSettings& settings = *CaptionSettings::Instance();
+  const CaptionList whole = settings.plainChoiceList;
+  settings.plainChoiceList.resize(1);
+  const auto panel = OverlayCaptionPanel::Instance();
+  const auto choice = RunMapManager::Instance()->CurrentColumnNodes()[0]->choice;
+  choice->leadFromPool = false;
+  SaveManager::Run().floor = 2;
+  SaveManager::Instance()->profile.MarkSeen(settings.firstFloorList[0]->Name());
+  const auto isTold = [&] {
+    Until("it is quiet", 30, [&] { return !panel->IsOverlayActive(); });
+    SaveManager::Run().floorCaptionShown = false;
+    RunResultsPresenter::Instance()->BuildStatLines(choice);
+    return panel->IsOverlayActive();
+  };
+  EXPECT_TRUE(isTold());
+  EXPECT_FALSE(isTold()) << "he knows by now";
+  settings.plainChoiceList = whole;
+  EXPECT_TRUE(isTold());
 }
 
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
