@@ -125,15 +125,13 @@ static void Straighten(std::vector<Vector3>& points) {
     points.erase(points.begin() + 1, points.end() - 1);
 }
 
-/// Where it would begin through something solid, it leads past that first, by the shortest way.
-static void LeadPast(std::vector<Vector3>& points) {
+/// Where to go first to get past what stands between two places, by the shortest way.
+static std::optional<Vector3> FindWayPast(Vector3 from, Vector3 to) {
   constexpr float kEach = 15, kFurthest = 105;       // degrees
   constexpr float kDistances[] = {3, 5, 8, 12, 17};  // metres
-  const Vector3 from = points[0], to = points[1];
-  if (!SceneObjectUtility::IsLineBlocked(from, to)) return;
   const Vector3 way = SpatialMath::Flatten(to - from).Normalized();
   float shortest = Mathf::kInfinity;
-  Vector3 best;
+  std::optional<Vector3> best;
   for (float turn = -kFurthest; turn <= kFurthest; turn += kEach)
     for (const float distance : kDistances) {
       const Vector3 corner = from + Quaternion::Euler(0, turn, 0) * way * distance;
@@ -144,29 +142,38 @@ static void LeadPast(std::vector<Vector3>& points) {
       shortest = length;
       best = corner;
     }
-  if (shortest < Mathf::kInfinity) points.insert(points.begin() + 1, best);
+  return best;
 }
 
 void ChainArcLine::FindPath(Vector3 from, const WorldItem& item) {
-  constexpr float kInterval = 0.5f;  // seconds
-  if (Time::time < nextSearchTime_) return;
-  nextSearchTime_ = Time::time + kInterval;
   doors_ = DoorsBetween(from, target_, PlayerCharacter::Instance()->GetCurrentRoom(),
                         RoomArea::FindContaining(item.transform));
   const Vector3 next = doors_.empty() ? target_ : doors_.front();
   path_ = NodePath::Find(NearestTo(from), NearestTo(next), true);
 }
 
+/// Where the thread would begin through something solid, it leads past that first.
+void ChainArcLine::LeadPast(std::vector<Vector3>& points, bool searches) {
+  if (!SceneObjectUtility::IsLineBlocked(points[0], points[1]))
+    past_.reset();
+  else if (searches)
+    past_ = FindWayPast(points[0], points[1]);
+  if (past_) points.insert(points.begin() + 1, *past_);
+}
+
 /// After his eye has moved.
 void ChainArcLine::LateUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!line_ || !player) return;
-  constexpr float kMiddle = 2;  // metres; below it lies in something solid
+  constexpr float kMiddle = 2;       // metres; below it lies in something solid
+  constexpr float kInterval = 0.5f;  // seconds; searches cost too much for each frame
+  const bool searches = Time::time >= nextSearchTime_;
+  if (searches) nextSearchTime_ = Time::time + kInterval;
   const auto item = Wanted();
   const Vector3 from = player->body->GetAimTransform()->Position();
   if (item) {
     target_ = item->transform->Position() + Vector3::Up * kMiddle;
-    FindPath(from, *item);
+    if (searches) FindPath(from, *item);
   }
   line_->SetEnabled(bool(item));
   const bool isNew = !std::exchange(isShown_, line_->enabled());
@@ -178,7 +185,7 @@ void ChainArcLine::LateUpdate() {
   for (NavNode& node : Alive(path_)) points.push_back(node.transform->Position());
   points.push_back(ahead.front());
   Straighten(points);
-  LeadPast(points);
+  LeadPast(points, searches);
   points.insert(points.end(), ahead.begin() + 1, ahead.end());
 
   constexpr float kSlide = 6;  // of the way to another corner, per second: it never leaps

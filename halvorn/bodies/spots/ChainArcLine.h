@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "halvorn/bodies/spots/NodePath.h"
 
 namespace engine {
@@ -22,12 +24,14 @@ class ChainArcLine : public Behaviour {
 
  private:
   void FindPath(Vector3 from, const WorldItem& item);
+  void LeadPast(std::vector<Vector3>& points, bool searches);
 
   Ref<LineRenderer> line_;
   NodePath::Nodes path_;        ///< to the next door
   std::vector<Vector3> doors_;  ///< on the way, the next one first
   Vector3 target_;
-  Vector3 corner_;  ///< where it first bends
+  std::optional<Vector3> past_;  ///< leads past what stands before him
+  Vector3 corner_;               ///< where it first bends
   bool isShown_ = false;
   double nextSearchTime_ = 0;  ///< game time
 
