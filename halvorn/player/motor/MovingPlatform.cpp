@@ -252,37 +252,47 @@ bool MovingPlatform::IsBesidePlayer() {
                       [this](const RaycastHit& hit) { return hit.collider == collider_; });
 }
 
+static Vector3 WayOut(Vector3 place, Vector3 middle) {
+  const Vector3 way = SpatialMath::Flatten(place - middle);
+  return way.SqrMagnitude() > 1e-4f ? way.Normalized() : Vector3::Right;
+}
+
 void MovingPlatform::PushPlayerAside() {
   if (!IsBesidePlayer()) return;
   const float step = lastStepDistance_ != 0 ? lastStepDistance_ : lastStepAngle_ * 0.1f;
   const float speed = step / TimeScaleUtility::StepShare();
   if (speed <= 0) return;
-  Vector3 away =
-      SpatialMath::Flatten(playerCollider_->WorldBounds().center - transform->Position());
-  away = away.SqrMagnitude() > 1e-4f ? away.Normalized() : Vector3::Right;
+  const Vector3 away = WayOut(playerCollider_->WorldBounds().center, transform->Position());
   // However long it pushes, he gets no faster than this.
   const float already = Vector3::Dot(playerHub_->Velocity.Get(), away) / 60;
   const float push = speed * pushFactor - already;
   if (push > 0) playerHub_->ForceImpact.Send(away * push);
 }
 
+float MovingPlatform::ReachBelow() const {
+  constexpr float kAhead = 0.8f;  // seconds
+  const float drop = lastPosition_.y - transform->Position().y;
+  if (!collider_ || drop <= 0 || waypoints_.empty()) return 0;
+  const float further = transform->Position().y - targetPosition_.y;
+  return std::min(further, drop / Time::fixedDeltaTime * kAhead);
+}
+
 /// Whoever stands where it comes down glides out from under it before it is there.
 void MovingPlatform::ClearTheWayDown() {
   const auto player = PlayerCharacter::Instance();
-  const float drop = lastPosition_.y - transform->Position().y;  // in the last step
-  if (!player || !collider_ || !pushPlayerOut || drop <= 0 || waypoints_.empty()) return;
+  const float reach = ReachBelow();
+  if (!player || !pushPlayerOut || reach <= 0) return;
   const auto& hub = player->hub;
   const Vector3 feet = hub->Position.Get();
   const Bounds own = collider_->WorldBounds();
   const float room = own.Min().y - feet.y - hub->Height.Get();
-  const float further = transform->Position().y - targetPosition_.y;
-  constexpr float kAhead = 0.8f, kHead = 0.5f;  // seconds; metres that it may have sunk in
-  if (room < -kHead || room > std::min(further, drop / Time::fixedDeltaTime * kAhead)) return;
+  constexpr float kHead = 0.5f;  // metres that it may have sunk in
+  if (room < -kHead || room > reach) return;
 
   const Vector3 way = SpatialMath::Flatten(feet - own.center), half = own.extents;
   const float radius = hub->Radius.Get();
   if (std::abs(way.x) > half.x + radius || std::abs(way.z) > half.z + radius) return;
-  const Vector3 away = way.SqrMagnitude() > 1e-4f ? way.Normalized() : Vector3::Right;
+  const Vector3 away = WayOut(feet, own.center);
   const Vector3 throttle = hub->MotorThrottle.Get();
   const float against = Vector3::Dot(throttle, away);  // he walks into its pole, perhaps
   if (against < 0) hub->MotorThrottle.Set(throttle - away * against);
@@ -293,19 +303,16 @@ void MovingPlatform::ClearTheWayDown() {
 
 /// Loose things and machines, too, or it would press them through the ground.
 void MovingPlatform::PushThingsFromBelow() const {
-  const float drop = lastPosition_.y - transform->Position().y;  // in the last step
-  if (!collider_ || drop <= 0 || waypoints_.empty()) return;
-  constexpr float kAhead = 0.8f, kSpeed = 5;  // seconds; metres a second
+  constexpr float kSpeed = 5;  // metres a second
+  const float reach = ReachBelow();
+  if (reach <= 0) return;
   const Bounds own = collider_->WorldBounds();
-  const float further = transform->Position().y - targetPosition_.y;
-  const float reach = std::min(further, drop / Time::fixedDeltaTime * kAhead);
   const Vector3 middle(own.center.x, own.Min().y - reach / 2, own.center.z);
   const auto below = Physics::OverlapBox(middle, {own.extents.x, reach / 2, own.extents.z});
   for (Collider& thing : Alive(below)) {
     const auto body = thing.AttachedRigidbody();
     if (!body || body->IsKinematic() || thing.IsTrigger()) continue;
-    const Vector3 way = SpatialMath::Flatten(body->transform->Position() - own.center);
-    const Vector3 away = way.SqrMagnitude() > 1e-4f ? way.Normalized() : Vector3::Right;
+    const Vector3 away = WayOut(body->transform->Position(), own.center);
     const float lacking = kSpeed - Vector3::Dot(body->Velocity(), away);
     if (lacking > 0) body->AddForce(away * lacking, ForceMode::VelocityChange);
   }

@@ -85,6 +85,8 @@ class MovingPlatform : public Behaviour {
   bool IsBesidePlayer();
   bool HoldsPlayer();
   void PushPlayerAside();
+  /// Metres below it that it will soon have come down; 0 if it doesn't.
+  float ReachBelow() const;
   void ClearTheWayDown();
   void PushThingsFromBelow() const;
   void PushPlayerOut();
