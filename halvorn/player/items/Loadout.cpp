@@ -32,15 +32,24 @@ static void TakeStartingItems(PlayerCharacter& player) {
   for (const auto& item : player.characterDefinition->heldItems) Give(player, item);
 }
 
-static bool Fits(const WeaponController& place, const ContentDefinition& item) {
-  if (place.IsWeaponMode()) return dynamic_cast<const WeaponItem*>(&item);
+static Ref<ContentDefinition> Find(const std::string& id) {
+  const auto pools = ItemPoolManager::Instance();
+  return pools ? pools->Find(id) : nullptr;
+}
+
+/// It needs no place, then.
+static bool WorksByItself(const ContentDefinition& item) {
   const auto* gadget = dynamic_cast<const StatModifierDefinition*>(&item);
-  return gadget && !gadget->statFlag;
+  return gadget && gadget->statFlag;
+}
+
+static bool Fits(const WeaponController& place, const ContentDefinition& item) {
+  if (WorksByItself(item)) return false;
+  if (place.IsWeaponMode()) return dynamic_cast<const WeaponItem*>(&item);
+  return dynamic_cast<const StatModifierDefinition*>(&item);
 }
 
 std::vector<Loadout::Place> Loadout::Foresee(const PlayerCharacter& player, const RunRecord& run) {
-  const auto pools = ItemPoolManager::Instance();
-  const auto find = [&](const std::string& id) { return pools ? pools->Find(id) : nullptr; };
   std::vector<Place> places;
   for (WeaponController& hand : Alive(player.equipSlots)) places.push_back({&hand, {}});
   if (player.slotContainer) places.push_back({player.slotContainer, {}});
@@ -56,7 +65,7 @@ std::vector<Loadout::Place> Loadout::Foresee(const PlayerCharacter& player, cons
 
   for (const ContentIdEntry& entry : run.loadout)
     for (Place& place : places)
-      if (place.holder->kind == entry.Place()) place.item = find(entry.contentId);
+      if (place.holder->kind == entry.Place()) place.item = Find(entry.contentId);
   std::vector<Ref<ContentDefinition>> inTheWay;  // bought at the base, just now
   for (Place& place : places) {
     const Ref<ContentDefinition> held = place.holder->heldItem;
@@ -69,13 +78,12 @@ std::vector<Loadout::Place> Loadout::Foresee(const PlayerCharacter& player, cons
   for (const auto& item : inTheWay) add(item);
   for (const RunItemEntry& entry : run.items)
     if (!std::ranges::count(run.loadout, entry.itemId, &ContentIdEntry::contentId))
-      add(find(entry.itemId));
+      add(Find(entry.itemId));
   return places;
 }
 
 bool Loadout::WillHold(const Ref<ContentDefinition>& item) {
-  const auto* gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
-  if (gadget && gadget->statFlag) return true;  // needs no place
+  if (WorksByItself(*item)) return true;
   const auto places = Foresee(*PlayerCharacter::Instance(), SaveManager::Run());
   return std::ranges::count(places, item, &Place::item) > 0;
 }
@@ -83,24 +91,21 @@ bool Loadout::WillHold(const Ref<ContentDefinition>& item) {
 static void TakeWhatIsHis(PlayerCharacter& player, const RunRecord& run) {
   for (const auto& [holder, item] : Loadout::Foresee(player, run))
     if (item) holder->Equip(item, run.AmountLeft(item->Id()));
-  const auto pools = ItemPoolManager::Instance();
-  const auto carry = [&](const std::string& id) {
-    const auto item = pools ? pools->Find(id) : nullptr;
-    const Ref<StatModifierDefinition> gadget = dynamic_cast<StatModifierDefinition*>(item.Get());
-    if (gadget && gadget->statFlag) player.AddCarriedItem(gadget);
+  const auto carry = [&](const Ref<ContentDefinition>& item) {
+    if (item && WorksByItself(*item))
+      player.AddCarriedItem(dynamic_cast<StatModifierDefinition*>(item.Get()));
   };
   for (const ContentIdEntry& entry : run.loadout)
-    if (entry.Place() == WeaponSlotKind::Carried) carry(entry.contentId);
+    if (entry.Place() == WeaponSlotKind::Carried) carry(Find(entry.contentId));
   const std::vector<RunItemEntry> entries = run.items;  // those that he takes are written anew
   for (const RunItemEntry& entry : entries)
-    if (!player.SequenceContains(pools ? pools->Find(entry.itemId) : nullptr)) carry(entry.itemId);
+    if (const auto item = Find(entry.itemId); !player.SequenceContains(item)) carry(item);
 }
 
 /// False when something of it doesn't exist: the run may be from another version of the game.
 static bool IsWhole(const RunRecord& run) {
-  const auto pools = ItemPoolManager::Instance();
-  const auto isMissing = [&](const ContentIdEntry& entry) {
-    if (entry.contentId.empty() || (pools && pools->Find(entry.contentId))) return false;
+  const auto isMissing = [](const ContentIdEntry& entry) {
+    if (entry.contentId.empty() || Find(entry.contentId)) return false;
     Log::Error(Text("The run has an item that doesn't exist: ", entry.contentId));
     return true;
   };

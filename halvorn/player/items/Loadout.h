@@ -26,7 +26,7 @@ class Loadout {
   /// what he has bought since, then the rest of the run's things in the order in which he got them,
   /// unless he has left them aside.
   static std::vector<Place> Foresee(const PlayerCharacter& player, const RunRecord& run);
-  /// Whether he will have it with him, or it is put away.
+  /// Whether he will have a thing of his with him. Else it is put away.
   static bool WillHold(const Ref<ContentDefinition>& item);
 
  private:
