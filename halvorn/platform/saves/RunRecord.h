@@ -97,8 +97,8 @@ struct RunRecord {
   std::vector<RunItemEntry> items;
   std::vector<RunItemEntry> itemsBefore;  ///< those that he came into his level with
   std::vector<ContentIdEntry> loadout;    ///< in his places or left aside, if loadoutSaved
-  KitReceipt kitReceipt;                  ///< until his first level begins,
-  std::vector<std::string> kitsBought;    ///< as are these, by name: he can have his coins back
+  KitReceipt kitReceipt;                  ///< until his next level begins
+  std::vector<std::string> kitsBought;    ///< by name, since his last level: he can return them
   float carriedValue = 10;
   int foundCurrency = 0;  ///< in this level; it lies there again when the level begins anew
   RunStatistics statistics;

@@ -176,7 +176,7 @@ TEST(Shop, NamesAllThatIsNewAtOnce) {
   EXPECT_THAT(shown, testing::HasSubstr("Oxpecker, a weapon\nFalconer, a kit"));
 }
 
-/// Each next thing costs him about as much longer as he has saved for all before it.
+/// Nothing costs much more than half of all that he has spent before.
 TEST(Shop, HasSomethingToSaveForInTwentyRuns) {
   World world;
   std::vector<int> prices;
