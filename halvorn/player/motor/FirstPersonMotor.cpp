@@ -107,7 +107,8 @@ void FirstPersonMotor::Place(Vector3 position) {
   if (!held) seen_ = seenBefore_ = position;
   covered_ = carried_ = Vector3::Zero;
   platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
-  if (held) return;                        // he is being moved, step by step
+  hopsOn_ = nullptr;
+  if (held) return;  // he is being moved, step by step
   left_ = Vector3::Zero;
   lead_ = 0;
 }
@@ -467,6 +468,7 @@ void FirstPersonMotor::FixedMove() {
     carried_ = VectorMath::ReplaceNaN3(way, Vector3::Zero);
     hub.Move.Send(carried_);
   }
+  HopAlong();
   hub.Move.Send(StepOf(moveDirection_));
 
   if (hub.Dead.IsActive()) {
@@ -506,8 +508,12 @@ void FirstPersonMotor::ProbeHead() {
 
 /// The first step in the air after ground.
 void FirstPersonMotor::LeaveGround() {
-  if (platform_ && platformLocalPosition_ != Vector3::Zero)
-    AddForce((platform_->Position() - platformLastPosition_) / FrameDelta());  // goes on with it
+  if (platform_ && platformLocalPosition_ != Vector3::Zero) {
+    const Vector3 way = (platform_->Position() - platformLastPosition_) / FrameDelta();
+    AddForce(Vector3::Up * way.y);  // goes on with it
+    hopsOn_ = platform_;
+    hopsLocalPosition_ = platform_->InverseTransformPoint(transform->Position());
+  }
   platform_ = nullptr;
   if (antiBumpOffset_ == 0) return;
   // Takes back how far it was pressed down, which is less where something was in the way.
@@ -517,6 +523,22 @@ void FirstPersonMotor::LeaveGround() {
   Hub()->Move.Send(back);
   predictedPosition_ += back;
   moveDirection_ += pressed;
+}
+
+/// Whoever hops on the spot comes down on that spot, however far it moves meanwhile. Beside it he
+/// flies on as he was carried.
+void FirstPersonMotor::HopAlong() {
+  constexpr float kAbove = 0.5f, kHigh = 6;  // metres
+  if (!hopsOn_) return;
+  const Vector3 feet = transform->Position();
+  carried_ = SpatialMath::Flatten(hopsOn_->TransformPoint(hopsLocalPosition_) - feet);
+  Hub()->Move.Send(carried_);
+  const RaycastHit below = Physics::Raycast(feet + Vector3::Up * kAbove, Vector3::Down,
+                                            kAbove + kHigh, 1 << Layer::Platform);
+  if (gravityOff || below.transform != hopsOn_) {
+    AddForce(carried_ / FrameDelta());
+    hopsOn_ = nullptr;
+  }
 }
 
 void FirstPersonMotor::UpdateCollisions() {
@@ -553,6 +575,8 @@ void FirstPersonMotor::Land() {
 }
 
 void FirstPersonMotor::UpdatePlatformMove() {
+  if (grounded_) hopsOn_ = nullptr;
+  if (hopsOn_) hopsLocalPosition_ = hopsOn_->InverseTransformPoint(transform->Position());
   if (!platform_) return;
   platformLocalPosition_ = platform_->InverseTransformPoint(transform->Position());
   const float yaw = platform_->EulerAngles().y;

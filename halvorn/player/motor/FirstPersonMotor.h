@@ -141,6 +141,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void ProbeGround();
   void ProbeHead();
   void LeaveGround();
+  void HopAlong();
   void Land();
   void UpdateOutOfControl();
   void FollowSlope();
@@ -221,7 +222,9 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Ref<Transform> platform_;
   Vector3 platformLocalPosition_, platformLastPosition_;
   float platformLastYaw_ = 0, carriedYaw_ = 0;
-  Vector3 carried_;  ///< by the platform in the last step
+  Vector3 carried_;            ///< by the platform in the last step
+  Ref<Transform> hopsOn_;      ///< the platform that he has jumped off and is still above
+  Vector3 hopsLocalPosition_;  ///< on it
 
   Ref<CapsuleCollider> triggerCapsule_;
   float standHeight_ = 0;

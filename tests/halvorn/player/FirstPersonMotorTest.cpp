@@ -231,6 +231,31 @@ TEST_F(Player, RidesOnPlatforms) {
   EXPECT_NEAR(Position().x, 20, 0.01f) << "put elsewhere, it rides no more";
 }
 
+TEST_F(Player, ComesDownWhereHeHopsOnAPlatform) {
+  const auto platform = Platform({0, 0.25f, 2});
+  player->motor->SetPosition({0, 1, 2});
+  world.Run(0.5f);
+  platform->GoTo(1);
+  world.Run(0.5f);
+  Hold("Jump", 0.1f);
+  world.Run(0.2f);
+  EXPECT_FALSE(player->motor->Grounded());
+  world.Run(1);
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_NEAR(platform->transform->InverseTransformPoint(Position()).z, 0, 0.1f);
+
+  // Beside it he flies on with it: in the half second from its edge to the ground.
+  player->motor->SetPosition(platform->transform->Position() + Vector3(1.5f, 0.4f, 0));
+  world.Run(0.1f);
+  const float from = Position().z;
+  InputEvents::SetAction("MoveX", 1);
+  Hold("Jump", 0.1f);
+  world.Run(0.4f);
+  InputEvents::SetAction("MoveX", 0);
+  EXPECT_GT(Position().x, 2.4f);
+  EXPECT_GT(Position().z - from, 0.8f);
+}
+
 /// It gets as fast as 8 metres a second.
 TEST_F(Player, IsSeenToStandOnALiftThatRises) {
   const auto& eye = player->cameraRig->transform;
