@@ -9,12 +9,15 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -57,6 +60,22 @@ TEST_F(PlayerDamage, IsTheSameOnEachFloorIfItIsSet) {
   world.Run(0.3f);
   Hit(3, machine);
   EXPECT_EQ(health->health, 9);
+}
+
+TEST_F(PlayerDamage, IsGentlerWhereAFirstGreatMachineIsStillToBeLearned) {
+  world.Create<SaveFiles>();
+  world.Create<RunInventory>();
+  const auto floor = Resources::Load<FloorDefinition>("levels/floor-3");
+  ContentRoller choice(1, 3, floor, Resources::Load<RewardDefinition>("levels/kiln"));
+  level->levelChoice = &choice;
+  const Ref<Transform> machine = world.Create("Machine", {0, 1, 15})->transform;
+  Hit(1, machine);
+  EXPECT_NEAR(health->health, 9.32f, 0.01f);
+  RunInventory::ReportDefeat(choice.entries.front().source);
+  health->ResetHealth();
+  world.Run(0.3f);
+  Hit(1, machine);
+  EXPECT_NEAR(health->health, 9 - 0.8f * floor->skill, 0.01f);
 }
 
 TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
