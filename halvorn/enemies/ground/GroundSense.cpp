@@ -8,16 +8,17 @@
 
 namespace halvorn {
 
-constexpr float kJump = 6;   // metres below its eye; it leaps no deeper
-constexpr float kDrop = 40;  // the same, where it lets itself fall after somebody
-constexpr float kAbove = 1;  // metres that it needs over an edge
+constexpr float kJump = 6;        // metres below its eye; it leaps no deeper
+constexpr float kDrop = 40;       // the same, where it lets itself fall after somebody
+constexpr float kAbove = 1;       // metres that it needs over an edge
+constexpr float kLowest = 0.55f;  // metres; it walks up what is lower
+constexpr float kWall = 0.6f;     // a face that looks up less than this is no ground
 
 bool GroundSense::IsClear(Vector3 way, float distance) const {
   return !Physics::Raycast(eye_->Position(), way, distance, kSolidLayers);
 }
 
 RaycastHit GroundSense::FindWall(Vector3 from, Vector3 way, float radius) const {
-  constexpr float kWall = 0.6f;  // how steep it has to be
   const RaycastHit hit =
       Physics::SphereCast(from, radius, way.Normalized(), way.Magnitude(), kSolidLayers);
   return hit && hit.normal.y <= kWall && !IsStep(hit.point) ? hit : RaycastHit();
@@ -39,9 +40,8 @@ bool GroundSense::IsGroundAhead(Vector3 way) const {
 }
 
 bool GroundSense::IsStepDown(Vector3 way) const {
-  constexpr float kStep = 0.55f;  // metres
   const Vector3 place = eye_->Position() + SpatialMath::Flatten(way).Normalized() * kAhead;
-  const float deepest = eye_->Position().y - feet_->Position().y + kStep;
+  const float deepest = eye_->Position().y - feet_->Position().y + kLowest;
   return !Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers);
 }
 
@@ -87,8 +87,7 @@ bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
 
 /// Stairs it walks, and what is low it leaps over from afar.
 GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
-  constexpr float kLowest = 0.55f, kLow = 1.1f, kHighest = kHighestLedge;  // metres
-  constexpr float kShin = 0.5f, kOnto = 0.2f, kWall = 0.6f;                // metres
+  constexpr float kLow = 1.1f, kHighest = kHighestLedge, kShin = 0.5f, kOnto = 0.2f;  // metres
   if (way.y < kLowest) return {};
   const Vector3 feet = feet_->Position(), ahead = SpatialMath::Flatten(way).Normalized();
   reach = std::min(reach, SpatialMath::Flatten(way).Magnitude());
