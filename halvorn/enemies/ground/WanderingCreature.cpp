@@ -122,10 +122,13 @@ void WanderingCreature::Chase() {
   }
   if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
   const bool dropsToHim = way.y < -pounceRange && ground_.IsOpenAboveHim(way);
-  if (IsOnOthers()) {  // over them, or back from whom it is after; or it hangs at an edge
+  const bool isTooNear = !dropsToHim && distance < pounceRange * (backsOff_ ? 1 : 0.5f);
+  const Vector3 off = transform->Forward() * (isTooNear ? -1 : 1);
+  // Over them, or back from whom it is after; or it hangs at an edge, and leaps from there.
+  if (IsOnOthers() && (!isTooNear || ground_.IsGroundAhead(off))) {
     speed_ = std::max(speed_, chaseSpeed / 2);
-    backsOff_ = !dropsToHim && distance < pounceRange * (backsOff_ ? 1 : 0.5f);
-    return Advance(GoAlongEdge(transform->Forward() * (backsOff_ ? -1 : 1)));
+    backsOff_ = isTooNear;
+    return Advance(GoAlongEdge(off));
   }
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange && !dropsToHim;  // and has rested, or it'd keep away

@@ -247,6 +247,21 @@ TEST_F(Machines, ARunnerDropsFromAGalleryToWhoeverStandsBelow) {
   }
 }
 
+/// It wanted back, where there was no ground, and stood before him for good.
+TEST_F(Machines, ARunnerLeapsFromTheEdgeThatItHangsAt) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float width : {2.5f, 6.f}) {
+    const auto way = Box({0, 9.5f, -width / 2}, {40, 1, width});
+    player->motor->SetPosition({0, 10.1f, -1});
+    const auto runner = Meet("enemies/runner/runner", {0, 10, 0.4f});
+    runner->transform->SetEulerAngles({0, 180, 0});
+    EXPECT_LT(Until([&] { return IsHurt(); }, 3), 3) << width;
+    Object::Destroy(runner->gameObject);
+    Object::Destroy(way->gameObject);
+    Heal();
+  }
+}
+
 TEST_F(Machines, ARunnerGoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   world.Spawn("modules/terraces/terraces", {0, 20, 0});  // it comes from beside their highest step
   player->motor->SetPosition({5, 12.1f, 0});
