@@ -243,14 +243,15 @@ void Projectile::FixedUpdate() {
   if (weapon_->projectileGravity != 0)
     SetVelocity(Velocity() + Vector3::Down * ((body_ ? body_->Mass() : 1) *
                                               weapon_->projectileGravity * Time::deltaTime));
-  if (weapon_->homing && !flight_.isStuck) Steer();
+  if (body_ && weapon_->homing && !flight_.isStuck) Steer(Time::deltaTime);
 }
 
-void Projectile::Steer() {
+void Projectile::Steer(float seconds) {
   constexpr float kFaithfulTime = 3;  // seconds in which it doesn't give up
   const WeaponItem& weapon = *weapon_;
   const Vector3 place = transform->Position(), forward = transform->Forward();
-  if (flight_.homingLost || Time::time < flight_.nextSearchTime) return;
+  flight_.searchPause -= seconds;
+  if (flight_.homingLost || flight_.searchPause > 0) return;
   if (flight_.age > kFaithfulTime && weapon.homingGiveUpAngle > 0 && flight_.target &&
       Vector3::Angle(forward, flight_.target->Position() - place) > weapon.homingGiveUpAngle) {
     flight_.homingLost = true;
@@ -258,13 +259,13 @@ void Projectile::Steer() {
     return;
   }
   if (!weapon.homeOnAimPoint && !flight_.target) {
-    flight_.nextSearchTime = Time::time + weapon.homingRetargetInterval;
+    flight_.searchPause = weapon.homingRetargetInterval;
     flight_.target = FindTarget();
     if (!flight_.target) return;
   }
   const Vector3 goal = weapon.homeOnAimPoint ? AimPoint() : flight_.target->Position();
   const Vector3 heading = Vector3::RotateTowards(
-      forward, goal - place, weapon.homingTurnRate * Time::deltaTime, weapon.homingTurnRate);
+      forward, goal - place, weapon.homingTurnRate * seconds, weapon.homingTurnRate);
   const Quaternion rotation = Quaternion::LookRotation(heading);
   if (driver_)
     driver_->targetRotation =
@@ -316,11 +317,22 @@ void Projectile::Update() {
   if (flight_.spins)
     Turn(transform->Rotation() *
          Quaternion::Euler(flight_.spinAxis * (weapon_->spinRate * seconds)));
-  if (IsSteered()) {
-    UpdateSpeed(seconds);
-    if (weapon_->spiral) Spiral(seconds);
-    SetVelocity(transform->Forward() * flight_.speed);
+  if (!IsSteered()) {
+    if (!body_) Fly(seconds);
+    return;
   }
+  // In a long frame it would fly past whom it follows before it looks again.
+  constexpr float kLongest = 0.02f;  // seconds
+  const int parts = body_ ? 1 : Mathf::Max(1, Mathf::CeilToInt(seconds / kLongest));
+  for (int i = 0; i < parts && !flight_.expired && !flight_.isStuck; ++i)
+    FlySteered(seconds / static_cast<float>(parts));
+}
+
+void Projectile::FlySteered(float seconds) {
+  if (!body_ && weapon_->homing) Steer(seconds);
+  UpdateSpeed(seconds);
+  if (weapon_->spiral) Spiral(seconds);
+  SetVelocity(transform->Forward() * flight_.speed);
   if (!body_) Fly(seconds);
 }
 

@@ -135,7 +135,7 @@ class Projectile : public Behaviour, public PoolHooks {
     float carriedUntil = 0;             ///< game time
 
     Ref<Transform> target;
-    float nextSearchTime = 0;
+    float searchPause = 0;  ///< seconds until it looks for somebody
     bool homingLost = false;
     float rampSpeed = 0;  ///< that it begins with
     float rampTime = 0;
@@ -158,7 +158,8 @@ class Projectile : public Behaviour, public PoolHooks {
 
   // Its way.
   bool HasRunOut() const;
-  void Steer();
+  void Steer(float seconds);
+  void FlySteered(float seconds);
   Vector3 AimPoint() const;
   Ref<Transform> FindTarget() const;
   void Grow();

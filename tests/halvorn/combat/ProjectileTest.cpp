@@ -115,6 +115,23 @@ TEST_F(Shot, StopsAtTheThinnestWallAtAnySpeedAndFrameRate) {
   }
 }
 
+TEST_F(Shot, FindsWhomItFollowsHoweverLongFramesTake) {
+  weapon = Resources::Load<WeaponItem>("weapons/starling-bird");
+  prefab = weapon->projectilePrefab;
+  owner = player->GetComponent<StunnableBody>();
+  for (const float frame : {1 / 60.f, 0.1f}) {
+    int hits = 0;
+    for (int i = 0; i < 20; ++i) {
+      const auto target = Target({i % 5 - 2.f, 5, 4.f + i / 5}, 10, Layer::Actor);
+      const auto shot = Launch({0, 5, 0});
+      for (float time = 0; time < 2 && Flies(shot); time += frame) world.Step(frame);
+      hits += target->health < 10;
+      Object::DestroyImmediate(target->gameObject);
+    }
+    EXPECT_GE(hits, 16) << "frames of " << frame << " s";
+  }
+}
+
 TEST_F(Shot, HitsWhoComesTowardsItQuicklyAtAFewFramesASecond) {
   owner = player->GetComponent<StunnableBody>();
   for (int phase = 0; phase < 30; ++phase) {
