@@ -53,6 +53,7 @@ void OffscreenIndicatorManager::Follow() {
   const IndicatorView view = View(mode);
   DrawFrame(view.ellipse);
   ShowMarks(view, mode);
+  if (mode == IndicatorMode::Compass) FadeCompass();
   DropStaleEntries();
   SortMarks();
 }
@@ -139,7 +140,10 @@ void OffscreenIndicatorManager::FindTakenPlaces() {
 /// Lists beside the compass would cover the marks at its ends, so it stops before them.
 void OffscreenIndicatorManager::FitCompass() {
   const Ref<RectTransform> bar = RectTransform::Of(*compassBar);
-  if (widestCompass_ == 0) widestCompass_ = bar->Width();
+  if (widestCompass_ == 0) {
+    widestCompass_ = bar->Width();
+    compassOpacity_ = compassBar->color.a;
+  }
   const auto corners = bar->WorldCorners();
   const float height = Mathf::Lerp(corners[0].y, corners[2].y, 0.5f) / Screen::height();
   float half = 0.5f;  // of the picture
@@ -154,6 +158,15 @@ void OffscreenIndicatorManager::FitCompass() {
   bar->SetSize(Axis::Horizontal,
                Mathf::MoveTowards(bar->Width(), std::clamp(room, kLeast, widestCompass_),
                                   Time::unscaledDeltaTime * kPace));
+}
+
+/// A line without marks tells nothing.
+void OffscreenIndicatorManager::FadeCompass() const {
+  constexpr float kTime = 0.3f;  // seconds
+  const bool hasMarks = std::ranges::any_of(entries_, [](const auto& it) { return it->IsSeen(); });
+  float& opacity = compassBar->color.a;
+  opacity = Mathf::MoveTowards(opacity, hasMarks ? compassOpacity_ : 0,
+                               compassOpacity_ * Time::unscaledDeltaTime / kTime);
 }
 
 IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {

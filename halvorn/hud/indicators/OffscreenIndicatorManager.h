@@ -53,6 +53,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void DrawFrame(const IndicatorEllipse& ellipse) const;
   void FindTakenPlaces();
   void FitCompass();
+  void FadeCompass() const;
 
   void GatherTargets();
   void ShowTheWayOn();
@@ -76,6 +77,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those
   float widestCompass_ = 0;                ///< canvas units; 0 until it was read
+  float compassOpacity_ = 0;               ///< of its line while there are marks
   IndicatorMode appliedMode_{-1};
   bool isInset_ = true;
   bool hidden_ = true;

@@ -120,6 +120,22 @@ TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
   EXPECT_NEAR(compass[0].x, width - compass[2].x, 1) << "ahead stays in the middle";
 }
 
+TEST_F(Marks, OnACompassBringItsLineAndTakeItAway) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->options.optionValueC = 2;
+  const float& line = marks->compassBar->color.a;
+  const float whole = line;
+  ASSERT_GT(whole, 0);
+  world.Run(1);
+  EXPECT_EQ(line, 0) << "nothing is marked";
+  const auto target = Put({0, 1.7f, -30});
+  world.Run(1);
+  EXPECT_EQ(line, whole);
+  target->hidden = true;
+  world.Run(2);
+  EXPECT_EQ(line, 0);
+}
+
 class Frames : public Arena {};
 
 TEST_F(Frames, AreNoThinnerOnALargeScreen) {
