@@ -17,10 +17,11 @@ class RestPose {
   Vector3 position;
   Quaternion rotation = Quaternion::Identity;
 
-  void Wake(const Transform& thing);
+  void Wake(const Transform& thing);  ///< it may have been put elsewhere as it slept
   void Sleep(const Transform& thing);
 
  private:
+  // As it fell asleep; at first no pose that anything has.
   Vector3 lastPosition_ = Vector3::One * Mathf::kInfinity;
   Quaternion lastRotation_{0, 0, 0, 0};
 };

@@ -70,7 +70,7 @@ bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
 }
 
 int ItemPoolManager::PriceOf(Ref<ContentDefinition> item) {
-  constexpr int kMostToTakeAlong = 300;  // coins; as many as a middling run brings
+  constexpr int kMostToTakeAlong = 300;  // coins; a middling run brings more
   return IsLocked(item) ? item->unlockPrice : std::min(item->unlockPrice, kMostToTakeAlong);
 }
 

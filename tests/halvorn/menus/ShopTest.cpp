@@ -176,7 +176,7 @@ TEST(Shop, NamesAllThatIsNewAtOnce) {
   EXPECT_THAT(shown, testing::HasSubstr("Oxpecker, a weapon\nFalconer, a kit"));
 }
 
-/// Nothing costs much more than half of all that he has spent before.
+/// Nothing costs more than half of all that he has spent before, but for what he begins with.
 TEST(Shop, HasSomethingToSaveForInTwentyRuns) {
   World world;
   std::vector<int> prices;
