@@ -189,6 +189,7 @@ class WeaponController : public Behaviour {
   void ShowOtherWeapons(bool shown);
   Routine ShowOtherWeaponsAfter(float seconds);
   void SetAttachedEffect(bool on);
+  bool IsRelieved() const;
   void Refill(const WeaponItem& weapon);
   void CoolDown(const WeaponItem& weapon);
 

@@ -312,7 +312,7 @@ void WeaponController::FixedUpdate() {
   const auto weapon = HeldWeapon();
   if (!weapon) return;
   const float now = Time::time;
-  if (now > refillTime_) {
+  if (now > refillTime_ && !IsRelieved()) {
     const bool wasDry = IsDry(*weapon);
     Refill(*weapon);
     if (wasDry && !IsDry(*weapon)) {
@@ -336,6 +336,14 @@ void WeaponController::FixedUpdate() {
     salvoShotsLeft_ = 0;
   else
     TryFire(true);
+}
+
+/// Another hand holds out the same shield: four that draw breath in turn would protect him for
+/// ever.
+bool WeaponController::IsRelieved() const {
+  const auto other = ownerBody ? ownerBody->lastFiringController : nullptr;
+  return other && other != Ref(this) && other->heldItem == heldItem &&
+         HeldWeapon()->hideOthersWhileAiming && other->IsModelVisible();
 }
 
 void WeaponController::Refill(const WeaponItem& weapon) {

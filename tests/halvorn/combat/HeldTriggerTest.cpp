@@ -190,6 +190,24 @@ TEST_F(HeldTrigger, KeepsAnEarlyClickForAWeaponThatStandsBack) {
   }
 }
 
+TEST_F(HeldTrigger, HoldsOutFansInTurnButNotForEver) {
+  const std::string triggers[] = {"Fire1", "Fire2", "Fire3", "Fire4"};
+  for (int hand = 0; hand < 4; ++hand)
+    player->GetEquipSlot(hand)->Equip(Resources::Load<WeaponItem>("weapons/peacock"));
+  float shielded = 0;  // seconds
+  for (int turn = 0; turn < 8; ++turn) {
+    InputEvents::SetAction(triggers[turn % 4]);
+    for (int frame = 0; frame < 156; ++frame) {  // until it is empty
+      world.Step();
+      if (player->AnyEquipSlotActive()) shielded += Time::deltaTime;
+    }
+    InputEvents::SetAction(triggers[turn % 4], 0);
+  }
+  EXPECT_NEAR(shielded, 16, 1) << "of 21 seconds";
+  world.Run(6);
+  for (int hand = 0; hand < 4; ++hand) EXPECT_EQ(player->GetEquipSlot(hand)->AmmoFraction(), 1);
+}
+
 TEST_F(HeldTrigger, FiresUnderAShieldThatIsNoFan) {
   const auto hand = Take("weapons/finch");
   TakeToo("weapons/peacock");
