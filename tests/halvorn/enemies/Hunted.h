@@ -1,5 +1,6 @@
 #pragma once
 
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "tests/halvorn/Arena.h"
 
@@ -8,6 +9,11 @@ namespace halvorn {
 /// An arena in which something is after the player.
 class Hunted : public Arena {
  protected:
+  /// It looks towards where the player begins.
+  template <class T = StunnableBody>
+  Ref<T> Meet(const char* prefab, Vector3 place) {
+    return world.Spawn(prefab, place, Quaternion::Euler({0, 180, 0}))->GetComponent<T>();
+  }
   /// Seconds until it is so; `most` if it never is.
   template <class Test>
   float Until(Test isSo, float most = 20) {

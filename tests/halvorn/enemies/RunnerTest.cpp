@@ -1,0 +1,381 @@
+#include <map>
+
+#include "engine/base/Random.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/ground/WanderingCreature.h"
+#include "halvorn/util/space/SpatialGridRegistry.h"
+#include "tests/halvorn/enemies/Hunted.h"
+
+namespace halvorn {
+namespace {
+
+class Runner : public Hunted {};
+
+TEST_F(Runner, IsThrownAsideAndComesBack) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0, 20});
+  Until([&] { return runner->transform->Position().z < 16; });
+  runner->GetComponent<Rigidbody>()->AddForce({7, 0, 0}, ForceMode::VelocityChange);
+  world.Run(0.5f);
+  EXPECT_GT(runner->transform->Position().x, 1.2f);
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
+TEST_F(Runner, LeapsUpTerracesToWhoeverStandsThere) {
+  Box({0, 2, 0}, {22, 4, 22});
+  Box({0, 4, 0}, {12, 8, 12});
+  player->motor->SetPosition({0, 8.1f, -4});
+  const auto runner = Meet("enemies/runner/runner", {0, 0, -20});
+  runner->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 15);
+  EXPECT_GT(runner->transform->Position().y, 7);
+}
+
+/// What is too high to walk up and too low for a wall kept it below whoever stood further in.
+TEST_F(Runner, LeapsOntoLowStages) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float height : {0.6f, 1.f}) {
+    Box({0, height - 1, 0}, {16, 2, 16});
+    for (const float fromEdge : {5.f, 8.f}) {
+      player->motor->SetPosition({0, height + 0.1f, 8 - fromEdge});
+      const auto runner = Meet("enemies/runner/runner", {0, 0.1f, 22});
+      EXPECT_LT(Until([&] { return IsHurt(); }, 9), 9) << height << ", " << fromEdge;
+      Object::Destroy(runner->gameObject);
+      Heal();
+    }
+  }
+}
+
+/// Its body struck the corner at each leap, and it fell back to leap anew.
+TEST_F(Runner, LeapsPastACornerAtWhoeverTakesCoverThere) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float side : {-1.f, 1.f}) {
+    const auto wall = Box({2.5f * side, 2, 2.3f}, {4, 4, 0.6f});
+    for (const float aside : {0.f, 0.5f, 1.f, 1.5f}) {
+      player->motor->SetPosition({0, 0.1f, 0});
+      const auto runner = Meet("enemies/runner/runner", {aside * side, 0, 14});
+      EXPECT_LT(Until([&] { return IsHurt(); }, 8), 8) << side << ", " << aside;
+      Object::Destroy(runner->gameObject);
+      Heal();
+    }
+    Object::Destroy(wall->gameObject);
+  }
+}
+
+/// It stood above him, as near as it leaps from, and looked down.
+TEST_F(Runner, DropsFromAGalleryToWhoeverStandsBelow) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  Box({0, 9.5f, 20}, {30, 1, 30});
+  for (const float fromEdge : {2.f, 5.f}) {
+    player->motor->SetPosition({0, 0.1f, 5 - fromEdge});
+    const auto runner = Meet("enemies/runner/runner", {1, 10, 18});
+    runner->tracker->alwaysSeesPlayer = true;
+    EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << fromEdge;
+    Object::Destroy(runner->gameObject);
+    Heal();
+  }
+}
+
+/// It wanted back, where there was no ground, and stood before him for good.
+TEST_F(Runner, LeapsFromTheEdgeThatItHangsAt) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float width : {2.5f, 6.f}) {
+    const auto way = Box({0, 9.5f, -width / 2}, {40, 1, width});
+    player->motor->SetPosition({0, 10.1f, -1});
+    const auto runner = Meet("enemies/runner/runner", {0, 10, 0.4f});
+    runner->transform->SetEulerAngles({0, 180, 0});
+    EXPECT_LT(Until([&] { return IsHurt(); }, 3), 3) << width;
+    Object::Destroy(runner->gameObject);
+    Object::Destroy(way->gameObject);
+    Heal();
+  }
+}
+
+TEST_F(Runner, GoesRoundAWallThatIsTooHighToWhereItGetsUp) {
+  world.Spawn("modules/terraces/terraces", {0, 20, 0});  // it comes from beside their highest step
+  player->motor->SetPosition({5, 12.1f, 0});
+  const auto runner = Meet("enemies/runner/runner", {16, 0, -4});
+  runner->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }, 120), 120);
+}
+
+/// It would leap at the wall below him for ever, and never look for a way up.
+TEST_F(Runner, LeapsAtNobodyWhoStandsTooHigh) {
+  Box({0, 2.5f, 0}, {8, 5, 8});
+  player->motor->SetPosition({0, 5.1f, 0});
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {3, 0, 22});
+  runner->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
+  EXPECT_GE(Until([&] { return runner->IsAirborne(); }, 12), 12);
+}
+
+/// It stood before him for good, with its back to him.
+TEST_F(Runner, ForgetsNobodyWhileItIsHeld) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0, 12});
+  world.Run(0.5f);
+  ASSERT_TRUE(runner->tracker->target);
+  runner->DropDead();
+  world.Run(runner->tracker->forgetTime + 2);
+  runner->transform->SetRotation(Quaternion::Identity);
+  runner->EndStunNow();
+  EXPECT_LT(Until([&] { return IsHurt(); }, 10), 10);
+}
+
+TEST_F(Runner, CrouchesBeforeItLeapsAndStopsAtAWell) {
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 25});
+  const auto body = runner->GetComponent<Rigidbody>();
+  Until([&] { return body->Velocity().Magnitude() > 5; });
+  Until([&] { return body->Velocity().Magnitude() < 2; });
+  EXPECT_GT(Until([&] { return runner->IsAirborne(); }), kWarning / 2);
+  Until([&] { return IsHurt(); });
+
+  Box({0, 20, 0}, {20, 1, 20});  // a roof to run about on
+  Box({0, 20, 60}, {9, 1, 9});   // and his, too far away to leap there
+  const auto above = Meet<WanderingCreature>("enemies/runner/runner", {0, 20.6f, 0});
+  player->motor->Stop();
+  player->motor->SetPosition({0, 20.6f, 60});
+  above->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
+  world.Run(5);
+  EXPECT_GT(above->transform->Position().y, 20);
+}
+
+/// Nobody is safe with his back to an abyss.
+TEST_F(Runner, LeapsFromTheSideWhereItWouldFallBehindHim) {
+  Box({0, 20, 60}, {40, 1, 20});
+  const auto runner = Meet("enemies/runner/runner", {0, 20.6f, 66});
+  for (const float fromEdge : {2.f, 1.f, 0.2f}) {
+    player->motor->SetPosition({0, 20.6f, 50 + fromEdge});
+    EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << fromEdge;
+    Heal();
+  }
+  EXPECT_GT(runner->transform->Position().y, 20);
+}
+
+/// Nor at the end of a jetty, where nothing leads round him.
+TEST_F(Runner, LeapsNoFartherThanHeStandsWhereItWouldFall) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0.1f, 66});
+  for (const float wide : {1.5f, 2.5f, 4.f}) {
+    Box({20 * wide, 20, 60}, {wide, 1, 20});
+    for (const float fromEdge : {2.f, 0.5f}) {
+      runner->transform->SetPosition({20 * wide, 20.6f, 62});
+      player->motor->SetPosition({20 * wide, 20.6f, 50 + fromEdge});
+      EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << wide << ", " << fromEdge;
+      world.Run(1.5f);
+      EXPECT_GT(runner->transform->Position().y, 20) << wide << ", " << fromEdge;
+      Heal();
+    }
+  }
+}
+
+/// Where a door's sill doesn't quite meet the floor, the edges hold him.
+TEST_F(Runner, LeapsAtWhoStandsOnAGap) {
+  Box({0, 20, 39.9f}, {40, 1, 20});
+  Box({0, 20, 60.1f}, {40, 1, 20});
+  player->motor->SetPosition({0, 20.6f, 50});
+  Meet("enemies/runner/runner", {0, 20.6f, 62});
+  EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12);
+}
+
+/// They stood still before the pit for as long as he did behind it; and who came behind one at its
+/// edge pushed it down.
+TEST_F(Runner, GoesAlongAPitToWhereItEnds) {
+  Box({0, 20, 20}, {40, 1, 20});
+  Box({0, 20, 50}, {40, 1, 20});
+  Box({16, 20, 35}, {8, 1, 10});
+  player->motor->SetPosition({0, 20.6f, 20});
+  int fallen = 0;
+  for (int group = 0; group < 4; ++group) {
+    std::vector<Ref<StunnableBody>> runners;
+    for (int i = 0; i < 7; ++i)
+      runners.push_back(
+          Meet("enemies/runner/runner", {-15 + 5.f * i, 20.6f, 50 + Random::Range(-6.f, 6.f)}));
+    EXPECT_LT(Until([&] { return IsHurt(); }, 40), 40);
+    Heal();
+    for (const auto& runner : runners) {
+      if (runner->transform->Position().y < 20) ++fallen;
+      Object::Destroy(runner->gameObject);
+    }
+  }
+  EXPECT_LE(fallen, 5) << "of 28";
+}
+
+/// Nobody is safe there: on a record that turns, for one.
+TEST_F(Runner, LeapsOnWhatMoves) {
+  Box({0, 0.4f, 10}, {40, 0.8f, 40})->gameObject->layer = Layer::Platform;
+  player->motor->SetPosition({0, 0.9f, 0});
+  Meet("enemies/runner/runner", {0, 0.9f, 14});
+  for (int leap = 0; leap < 3; ++leap) {
+    EXPECT_LT(Until([&] { return IsHurt(); }), 20) << leap;
+    Heal();
+  }
+}
+
+TEST_F(Runner, CrossesTheLowEdgesOfAFloor) {
+  world.Spawn("modules/columns/columns", {0, 20, 0});  // whose rings stand out by 8 cm
+  player->motor->SetPosition({-32, 0.1f, 24});
+  const auto runner = Meet("enemies/runner/runner", {-58, 0.1f, 39});
+  runner->GetComponent<TargetTracker>()->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 12);
+}
+
+/// It sees over what it can't climb.
+TEST_F(Runner, StrollsElsewhereFromALowWall) {
+  world.Create<SpatialGridRegistry>();
+  player->noiseSuppressed = true;
+  Box({4, 0.5f, 30}, {1, 1, 12});
+  const Vector3 beyond(9, 1, 30), open(-5, 1, 30);
+  for (const Vector3 place : {beyond, open}) world.Create<NavNode>(place);
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  const auto isThere = [&] { return runner->transform->Position().x < open.x + 2; };
+  for (int visit = 0; visit < 2; ++visit) {
+    EXPECT_LT(Until(isThere, 40), 40) << visit;
+    Until([&] { return !isThere(); });
+  }
+}
+
+TEST_F(Runner, StrollsToAndFroWhereItSeesOnlyOneWay) {
+  world.Create<SpatialGridRegistry>();
+  player->noiseSuppressed = true;
+  world.Create<NavNode>({10, 1, 30});
+  Box({5, 0.8f, 30}, {1, 1.6f, 2});  // it sees over that only until it has come down
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0.7f, 30});
+  for (const float end : {10.f, 0.f, 10.f})
+    EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 15), 15);
+}
+
+TEST_F(Runner, StrollsBetweenSpotsWhereItSeesNoWay) {
+  player->noiseSuppressed = true;
+  level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 0, 30}),
+                             world.Create<ActorSpawnPoint>({10, 0, 30})};
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  for (const float end : {10.f, 0.f})
+    EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 15), 15);
+}
+
+TEST_F(Runner, StrollsOnWhereItHasLostSomebody) {
+  world.Create<SpatialGridRegistry>();
+  for (const float x : {-10.f, 60.f, 75.f}) world.Create<NavNode>({x, 1, 30});
+  Box({30, 5, 30}, {1, 10, 40});
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 30});
+  const auto tracker = runner->GetComponent<TargetTracker>();
+  world.Run(0.5f);
+  EXPECT_TRUE(tracker->HasTarget());
+  player->noiseSuppressed = true;
+  tracker->ClearTarget();
+  runner->GetComponent<Rigidbody>()->SetPosition({67, 0, 30});
+  for (const float end : {60.f, 75.f})
+    EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 60), 60);
+}
+
+/// Nothing of them goes much farther in one frame than in those beside it.
+TEST_F(Runner, MovesWithoutAJerkAsHatchlingsDo) {
+  struct Path {
+    Vector3 place, step, before;
+    int frames = 0;
+  };
+  Meet("enemies/runner/runner", {0, 0, 25});
+  Meet("enemies/nest/nest", {0, 0, 18});
+  Box({6, 2, 8}, {1, 4, 8});
+  std::map<const Renderer*, Path> paths;
+  float worst = 0;
+  std::string which;
+  for (int frame = 0; frame < 1800; ++frame) {
+    Heal();
+    if (frame % 240 == 0)
+      player->motor->SetPosition({frame % 480 ? 9.f : -9.f, 0, frame % 720 ? 0.f : 20.f});
+    world.Step();
+    for (const auto& creature : Object::FindObjectsOfType<WanderingCreature>())
+      for (const auto& renderer : creature->GetComponentsInChildren<MeshRenderer>()) {
+        Path& path = paths[renderer.Get()];
+        const Vector3 place = renderer->DrawnMatrix().Position(), next = place - path.place;
+        const float length = path.step.Magnitude();
+        const float others =
+            std::max({0.f, Vector3::Dot(path.before, path.step), Vector3::Dot(next, path.step)});
+        const float leap = path.frames > 5 && length > 0 ? length - 2.5f * others / length : 0;
+        if (leap > worst) {
+          worst = leap;
+          which = creature->gameObject->Name() + ", " + renderer->gameObject->Name();
+        }
+        path = {place, next, path.step, path.frames + 1};
+      }
+  }
+  EXPECT_LT(worst, 0.35f) << which;  // as far as a foot swings in a frame
+}
+
+/// Its body moves in frames, and its feeler in steps on that.
+TEST_F(Runner, SwingsItsFeelerEvenly) {
+  const auto runner = Meet("enemies/runner/runner", {0, 0, 16});
+  const auto all = runner->GetComponentsInChildren<MeshRenderer>();
+  const auto bud =
+      std::ranges::find(all, "Bud", [](const auto& it) { return it->gameObject->Name(); });
+  ASSERT_NE(bud, all.end());
+  Vector3 place, step;
+  float jerk = 0;  // metres from where it would be, had it gone straight on
+  for (int frame = 0; frame < 240; ++frame) {
+    Heal();
+    world.Step();
+    const Vector3 next = (*bud)->DrawnMatrix().Position() - place;
+    if (frame > 180) jerk = std::max(jerk, Vector3::Distance(next, step));
+    step = next;
+    place += next;
+  }
+  EXPECT_LT(jerk, 0.035f);
+}
+
+// ---- Small ones --------------------------------------------------------------------------------
+
+class Hatchlings : public Hunted {};
+
+TEST_F(Hatchlings, ClimbStairsAndJumpDown) {
+  Box({0, 1.5f, 0}, {8, 3, 10});
+  for (int i = 0; i < 12; ++i)
+    Box({0, 1.5f - 0.125f * i, 5.2f + 0.45f * i}, {8, 3 - 0.25f * i, 0.45f});
+  player->motor->SetPosition({0, 3, 0});
+  Meet("enemies/runner/hatchling", {0, 0, 16});
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+  Heal();
+  player->motor->SetPosition({0, 0, -9});
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
+TEST_F(Hatchlings, GetThroughADoor) {
+  Box({-5.8f, 2, 8}, {10, 4, 0.5f});
+  Box({5.8f, 2, 8}, {10, 4, 0.5f});
+  std::vector<Ref<StunnableBody>> pack;
+  for (int i = -2; i <= 2; ++i) pack.push_back(Meet("enemies/runner/hatchling", {1.5f * i, 0, 14}));
+  for (const auto& each : pack) each->GetComponent<TargetTracker>()->SetTarget(player->body);
+  const auto areThrough = [&] {
+    Heal();
+    return std::ranges::all_of(
+        pack, [](const auto& each) { return each->transform->Position().z < 7.5f; });
+  };
+  EXPECT_LT(Until(areThrough), 15);
+}
+
+TEST_F(Hatchlings, DontStandOnEachOtherInACorridor) {
+  for (const float x : {-1.7f, 1.7f}) Box({x, 2, 10}, {1, 4, 34});
+  Box({0, 2, -4}, {10, 4, 1});
+  std::vector<Ref<WanderingCreature>> pack;
+  for (int i = 0; i < 10; ++i)
+    pack.push_back(Meet<WanderingCreature>("enemies/runner/hatchling",
+                                           {i % 2 - 0.5f, 0, 12 + 1.7f * (i / 2)}));
+  for (const auto& each : pack) each->GetComponent<TargetTracker>()->SetTarget(player->body);
+  std::map<const WanderingCreature*, int> frames;
+  int longest = 0;
+  for (int frame = 0; frame < 900; ++frame) {
+    Heal();
+    world.Step();
+    for (const auto& each : pack) {
+      const bool stands = !each->IsAirborne() && each->transform->Position().y > 0.25f &&
+                          each->GetComponent<Rigidbody>()->Velocity().Magnitude() < 1;
+      longest = std::max(longest, frames[each.Get()] = stands ? frames[each.Get()] + 1 : 0);
+    }
+  }
+  EXPECT_LT(longest, 60);
+}
+
+}  // namespace
+}  // namespace halvorn
