@@ -3,6 +3,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/SpringFollowers.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -16,7 +17,7 @@ void FollowerPush::Awake() {
 
 void FollowerPush::FixedUpdate() {
   if (!target) return;
-  const Vector3 push = transform->TransformVector(force);
+  const Vector3 push = transform->TransformVector(force) * TimeScaleUtility::StepShare();
   if (const auto body = target->Body())
     body->AddForce(push, ForceMode::VelocityChange);
   else
@@ -28,7 +29,7 @@ void SpringBodyPush::Awake() {
 }
 
 void SpringBodyPush::FixedUpdate() {
-  if (target) target->velocity += force;
+  if (target) target->velocity += force * TimeScaleUtility::StepShare();
 }
 
 void RigidbodyPush::Awake() {

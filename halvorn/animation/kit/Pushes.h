@@ -17,7 +17,7 @@ class SpringTargetFollower;
 
 class FollowerPush : public Behaviour {
  public:
-  Vector3 force = Vector3::Left;     ///< metres per second in each step, in its own space
+  Vector3 force = Vector3::Left;     ///< metres per second in each 1/50 s, in its own space
   Ref<SpringTargetFollower> target;  ///< none for the one beside it
 
  protected:
@@ -30,7 +30,7 @@ class FollowerPush : public Behaviour {
 
 class SpringBodyPush : public Behaviour {
  public:
-  Vector3 force = Vector3::Left;    ///< metres per second in each step, in the spring's space
+  Vector3 force = Vector3::Left;    ///< metres per second in each 1/50 s, in the spring's
   Ref<LocalPositionSpring> target;  ///< none for the one beside it
 
  protected:

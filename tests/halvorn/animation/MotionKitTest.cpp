@@ -12,6 +12,7 @@
 #include "halvorn/animation/kit/PointConstraint.h"
 #include "halvorn/animation/kit/Pushes.h"
 #include "halvorn/animation/kit/SpringFollowers.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 namespace {
@@ -102,11 +103,12 @@ TEST_F(MotionKitTest, HangsOnSprings) {
   EXPECT_NEAR(lamp->transform->Position().z, 0, 0.01f);
 }
 
-/// Whether it moves by itself or by its body, and however many frames there are.
+/// Whether it moves by itself or by its body, however many frames there are, and in slow motion.
 TEST_F(MotionKitTest, SwingsAndIsPushedAsFarOnAnyMachine) {
   const auto hook = world.Create("Hook", {3, 0, 0});
   for (const bool isKinematic : {false, true})
-    for (const float frames : {30.f, 240.f}) {
+    for (const auto& [frames, pace] : {std::pair(30.f, 1.f), {240, 1}, {60, 0.25f}}) {
+      TimeScaleUtility::SetTimeScale(pace);
       const auto lamp = world.Create("Lamp");
       const auto body = lamp->AddComponent<Rigidbody>();
       body->useGravity = false;
@@ -117,12 +119,12 @@ TEST_F(MotionKitTest, SwingsAndIsPushedAsFarOnAnyMachine) {
       follower->positionGains.speedGain = 3;
       lamp->AddComponent<FollowerPush>()->force = {0, 0, 0.05f};
       float farthest = 0;
-      for (float time = 0; time < 4; time += 1 / frames) {
+      for (float time = 0; time < 4; time += pace / frames) {
         world.Step(1 / frames);
         farthest = std::max(farthest, lamp->transform->Position().x);
       }
-      EXPECT_NEAR(farthest, 3.65f, 0.02f) << frames;
-      EXPECT_NEAR(lamp->transform->Position().z, 0.2f, 0.02f) << frames;
+      EXPECT_NEAR(farthest, 3.65f, 0.02f) << frames << " " << pace;
+      EXPECT_NEAR(lamp->transform->Position().z, 0.2f, 0.02f) << frames << " " << pace;
     }
 }
 
