@@ -161,7 +161,8 @@ void TrackingBeamProp::Attach(WorldItem& item) {
 
 void TrackingBeamProp::UpdateBeamLines() {
   if (linkedItems_.empty() || !linkedItems_[0] || !ownItem_) return;
-  if (!line_) line_ = ItemLine::Spawn(transform, lineColour);
+  // Not on the body, or the map would only show it to who is in the same room.
+  if (!line_) line_ = ItemLine::Spawn(ownItem_->transform, lineColour);
   if (line_) ItemLine::Place(*line_, *ownItem_, *linkedItems_[0]);
 }
 

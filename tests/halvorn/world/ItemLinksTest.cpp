@@ -6,6 +6,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/level/rooms/Room.h"
@@ -63,6 +64,9 @@ TEST_F(ItemLinks, ProtectUntilTheGuardIsGone) {
   EXPECT_TRUE(sun->HasLinkedObject());
   EXPECT_FALSE(sun->mainBody->CanTakeHit());
   EXPECT_FALSE(warden->HasLinkedObject() || second->HasLinkedObject());
+  warden->containerSwitch->Sleep();
+  const auto line = warden->GetComponentInChildren<LineRenderer>(true);
+  EXPECT_TRUE(line && line->gameObject->activeInHierarchy()) << "the map shows it from everywhere";
   warden->Collect();
   second->Collect();
   world.Step();
