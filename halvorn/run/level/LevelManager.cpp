@@ -225,15 +225,21 @@ void LevelManager::AbortLevel() {
   }
   ItemPoolManager::BuildOwnedRecords();  // the next levels ask for what he holds
   if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();
-  StartCoroutine(PayOut());
+  isOwed_ = true;
+  StartCoroutine(PayOutSoon());
   PlayerCharacter::LevelEnded.Raise();
   if (const auto sequence = SlowMotionSequence::Instance()) sequence->Restart();
 }
 
 /// Long before the result is shown: whoever leaves the game until then has it. What fell last still
 /// counts for the objectives.
-Routine LevelManager::PayOut() {
+Routine LevelManager::PayOutSoon() {
   co_await NextFrame();
+  PayOut();
+}
+
+void LevelManager::PayOut() {
+  if (!std::exchange(isOwed_, false)) return;
   RunModifierDispatcher::NotifyRunEnd();
   RunInventory::ReportObjectives(levelChoice->modifiers);
   if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();

@@ -156,6 +156,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
  protected:
   void Start() override;
   void Update() override;
+  void OnApplicationQuit() override { PayOut(); }
 
  private:
   void PlaySounds();
@@ -163,7 +164,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void ListContents();
   void PrepareRooms();
   void EndAlert();
-  Routine PayOut();
+  Routine PayOutSoon();
+  void PayOut();
 
   Routine Arise();
   std::vector<Ref<ModulePlacer>> PlaceRound();  ///< gives those without a room
@@ -177,6 +179,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Routine BakeRooms();
   void LayTripwires();
 
+  bool isOwed_ = false;  ///< what he has won with the level
   bool lossCounted_ = false;
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)

@@ -614,6 +614,14 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EXPECT_GE(SaveManager::Instance()->profile.currency, 5 + reward);
   Hold(KeyCode::F, 0.1f);
   EnterLevel();
+
+  const int had = SaveManager::Instance()->profile.currency;
+  const int next = RunMapManager::Instance()->selectedChoice->Earnings();
+  BeatMachines();
+  world.Step();
+  CloseWindow();  // in the frame in which the last one falls
+  EXPECT_EQ(SaveManager::CurrentRun()->floor, 3);
+  EXPECT_GE(SaveManager::Instance()->profile.currency, had + next);
 }
 
 TEST_F(LeftRoad, BeginsAnewForWhoLeavesWhenHeHasLost) {
