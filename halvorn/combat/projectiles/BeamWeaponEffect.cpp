@@ -132,11 +132,13 @@ void BeamWeaponEffect::Strike(const RaycastHit& hit) {
   if (!health) return;
   float& next = nextHitTimes_[&health->Victim()];
   if (next > Time::time) return;
-  const bool goesOn = Time::time - next < Time::deltaTime;  // as often at any frame rate
   const auto& owner = controller_->ownerBody;
-  next = (goesOn ? next : Time::time) +
-         weapon.beamHitInterval * (1 - (owner ? owner->fireRateBonus : 0));
-  Hurt(*health, weapon, hit);
+  const float pause = weapon.beamHitInterval * (1 - (owner ? owner->fireRateBonus : 0));
+  // As often at any frame rate, and several times in a long frame.
+  const bool goesOn = Time::time - next < Time::deltaTime;
+  const int times = goesOn && pause > 0 ? 1 + static_cast<int>((Time::time - next) / pause) : 1;
+  next = (goesOn ? next : Time::time) + pause * times;
+  for (int i = 0; i < times; ++i) Hurt(*health, weapon, hit);
 }
 
 void BeamWeaponEffect::Hurt(HealthComponent& health, WeaponItem& weapon, const RaycastHit& hit) {

@@ -115,7 +115,7 @@ class WeaponController : public Behaviour {
   void AddVolleyReadyListener(Delegate<void()> callback) { volleyReady_.Add(callback); }
   void ResetVolley() { volleyShots_ = 0; }
   bool IsResting() const { return volleyReadyTime_ > 0; }  ///< after a volley
-  void UpdateSpread();  ///< warms up by a frame of firing; TryFire does it, too
+  void UpdateSpread();  ///< warms up by a frame of firing, once in each; TryFire does it, too
 
   /// Places the gadget's device, or sets off the one that waits for it.
   void UseGadget();
@@ -156,6 +156,9 @@ class WeaponController : public Behaviour {
   bool TakeNextModel();
   bool IsDry(const WeaponItem& weapon) const;
   void Click(const WeaponItem& weapon);
+  float ShareOfPauses() const;                  ///< that is left of them
+  float Pause(const WeaponItem& weapon) const;  ///< from one shot to the next
+  void CatchUp(const WeaponItem& weapon);
   void Fire(WeaponItem& weapon);
   void Spend(const WeaponItem& weapon);
   void Recoil(Vector3 position, Vector3 rotation);
@@ -217,6 +220,7 @@ class WeaponController : public Behaviour {
   Ref<ContactZoneDriver> contactZone_;  ///< of its owner; may be none
 
   float spreadHeat_ = 0, delayHeat_ = 0, shakeHeat_ = 0;
+  float warmedAt_ = -1;  ///< game time
   Vector2 sweep_{0, 1};  ///< the fan's pitch and yaw
   Vector2 sweepStep_{0.25f, -0.25f};
   int salvoShotsLeft_ = 0;

@@ -182,6 +182,22 @@ void WeaponController::LetRipeShotGo() {
   ShowShot(*weapon);
 }
 
+float WeaponController::ShareOfPauses() const {
+  return 1 - (ownerBody ? ownerBody->fireRateBonus : 0);
+}
+
+float WeaponController::Pause(const WeaponItem& weapon) const {
+  return ShareOfPauses() *
+         (delayHeat_ + weapon.fireInterval + weapon.salvoCount * weapon.salvoInterval);
+}
+
+/// A long frame has room for several shots: else a computer that stutters would cost him some.
+void WeaponController::CatchUp(const WeaponItem& weapon) {
+  constexpr float kStream = 0.02f;  // seconds; what pours has no shots to count
+  while (!heldBeam_ && Pause(weapon) > kStream && nextFireTime <= Time::time && TryFire()) {
+  }
+}
+
 void WeaponController::Fire(WeaponItem& weapon) {
   const float now = Time::time;
   const bool ripens = weapon.Ripens();
@@ -209,16 +225,14 @@ void WeaponController::Fire(WeaponItem& weapon) {
   // Whoever goes on firing loses nothing to the length of his frames.
   const float late = now - nextFireTime;
   const bool goesOn = late >= 0 && late < Time::deltaTime;
-  const float share = 1 - (ownerBody ? ownerBody->fireRateBonus : 0);  // of each pause
-  const float pause = delayHeat_ + weapon.fireInterval + weapon.salvoCount * weapon.salvoInterval;
-  nextFireTime = (goesOn ? nextFireTime : now) + pause * share;
+  nextFireTime = (goesOn ? nextFireTime : now) + Pause(weapon);
   lastFireTime = now;
   refillTime_ = now + weapon.reloadDelay;
 
   SpawnShots(weapon);
   if (weapon.salvoCount > 1) {
     salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
-    nextSalvoShotTime_ = now + weapon.salvoInterval * share;
+    nextSalvoShotTime_ = now + weapon.salvoInterval * ShareOfPauses();
   }
   if (ripens)
     SoundEventManager::PostEvent(weapon.chargeStartSoundEvent, firePoint->gameObject);

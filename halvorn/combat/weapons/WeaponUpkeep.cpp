@@ -158,6 +158,7 @@ void WeaponController::HoldTrigger() {
     if (TryFire()) {
       Rumble(*weapon);
       BeginFiring();
+      CatchUp(*weapon);
     } else if (!heldBeam_) {
       EndFiring();
     }
@@ -290,7 +291,7 @@ static void Grow(float& heat, float rate, float limit) {
 
 void WeaponController::UpdateSpread() {
   const auto weapon = HeldWeapon();
-  if (!weapon) return;
+  if (!weapon || std::exchange(warmedAt_, Time::time) == Time::time) return;
   Grow(spreadHeat_, weapon->spreadGrowth, weapon->spreadLimit);
   Grow(delayHeat_, weapon->delayGrowth, weapon->delayLimit);
   Grow(shakeHeat_, weapon->shakeGrowth, weapon->shakeLimit);

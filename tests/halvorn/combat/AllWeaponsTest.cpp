@@ -11,6 +11,7 @@
 #include "halvorn/combat/weapons/view/ChargeDisc.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -93,6 +94,30 @@ TEST_F(AllWeapons, HurtTwiceAsMuchForWhoIsTwiceAsStrong) {
     }
     EXPECT_NEAR(losses[1], 2 * losses[0], 0.2f * losses[0]);
     player->body->damageFactor = 1;
+  }
+}
+
+TEST_F(AllWeapons, HurtAsMuchOnAComputerThatStutters) {
+  CheatCommands::infiniteAmmo = true;
+  for (const auto& weapon : weapons) {
+    if (!weapon->automatic) continue;
+    SCOPED_TRACE(weapon->Name());
+    // Every other second a frame takes so long, else it takes the usual time.
+    const auto harm = [&](float usual, float longest) {
+      Take(weapon);
+      InputEvents::SetAction("Fire1");
+      for (float time = 0, next = 2, frame; time < 6; time += frame) {
+        frame = time < next ? usual : longest;
+        if (time >= next) next += 2;
+        world.Step(frame);
+      }
+      InputEvents::SetAction("Fire1", 0);
+      world.Run(1);
+      return target->maxHealth - target->health;
+    };
+    const float smooth = harm(1 / 60.f, 1 / 60.f);
+    EXPECT_NEAR(harm(1 / 60.f, 0.3f), smooth, smooth * 0.02f);
+    EXPECT_NEAR(harm(0.1f, 0.1f), smooth, smooth * 0.03f);
   }
 }
 
