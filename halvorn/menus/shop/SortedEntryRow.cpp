@@ -17,6 +17,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/items/Loadout.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 
 namespace halvorn {
@@ -53,9 +54,12 @@ void SortedEntryRow::Refresh() {
   offer->SetActive(isLocked && ItemPoolManager::IsForSale(item));
   if (hasPrice)
     valueText->text = Text(ItemPoolManager::PriceOf(item));
+  else if (!screen->catalogueMode)
+    valueText->text = screen->PlaceOf(item);
+  else if (isTaken)
+    valueText->text = Localizer::Translate(Loadout::WillHold(item) ? "With you" : "Put away");
   else
-    valueText->text = screen->catalogueMode ? isTaken ? Localizer::Translate("With you") : ""
-                                            : screen->PlaceOf(item);
+    valueText->text = "";
 }
 
 void SortedEntryRow::Pick() { screen->SelectItem(item); }

@@ -591,8 +591,13 @@ TEST_F(ShopDeathTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
     base.Hold(KeyCode::Return, 1.5f);
     return RewardPresentation::Instance()->entryScreen->detailPanel->actionText->text;
   };
+  const auto inList = [] {
+    return RewardPresentation::Instance()->entryScreen->CurrentRow()->valueText->text;
+  };
   EXPECT_EQ(buy("cicada"), "You have it with you");
+  EXPECT_EQ(inList(), "With you");
   EXPECT_EQ(buy("hoopoe"), "Put away. Press I in a level to take it in hand");
+  EXPECT_EQ(inList(), "Put away");
   EXPECT_EQ(buy("toad"), "You have it with you");
   EXPECT_EQ(buy("snail"), "Put away. Press I in a level to take it in hand");
   EXPECT_EQ(buy("hen"), "You have it with you");
