@@ -190,6 +190,11 @@ TEST_F(Pages, WalkThroughWhatCanBeChosen) {
   world.Run(0.5f);
   InputEvents::Release(KeyCode::RightArrow);
   EXPECT_EQ(steps->value, 1) << "once for each press";
+  InputEvents::Press(KeyCode::RightArrow);
+  world.Step();
+  Tap(KeyCode::D);
+  InputEvents::Release(KeyCode::RightArrow);
+  EXPECT_EQ(steps->value, 3) << "also of the other key, while the first one is held";
   Tap(KeyCode::Return);
   EXPECT_EQ(steps->clicks, 1);
   Tap(KeyCode::DownArrow);
