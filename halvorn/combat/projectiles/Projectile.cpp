@@ -240,7 +240,7 @@ void Projectile::FixedUpdate() {
     return Expire();
   }
   if (weapon_->expireInAreas && RoomArea::FindContaining(transform)) return Expire();
-  if (weapon_->projectileGravity != 0)
+  if (weapon_->projectileGravity != 0 && !flight_.isStuck)
     SetVelocity(Velocity() + Vector3::Down * ((body_ ? body_->Mass() : 1) *
                                               weapon_->projectileGravity * Time::deltaTime));
   if (body_ && weapon_->homing && !flight_.isStuck) Steer(Time::deltaTime);

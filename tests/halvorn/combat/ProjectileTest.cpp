@@ -283,13 +283,16 @@ TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
   prefab->AddComponent<StickToTarget>();
   weapon->stickOnHit = true;
   weapon->projectileNoGravity = false;
+  weapon->projectileGravity = 5;
   const auto target = Target({0, 4, 10});
   const auto shot = Launch({0, 4, 0});
-  world.Run(0.5f);
+  world.Run(5);
   const float height = shot->transform->Position().y;
   Object::Destroy(target->gameObject);
-  world.Run(2);
+  world.Run(0.3f);
   EXPECT_GT(height, 3);
+  EXPECT_NEAR(shot->transform->Position().y, height - 0.6f, 0.2f) << "from rest";
+  world.Run(2);
   EXPECT_NEAR(shot->transform->Position().y, 0, 0.1f) << "and sticks there";
 }
 
