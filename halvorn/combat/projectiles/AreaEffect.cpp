@@ -18,23 +18,16 @@ DESCRIBE(AreaEffect, FIELDS(knockDownSeconds, includeKindOne, soundEvent, exempt
 DESCRIBE(PlayerShieldZone)
 
 void AreaEffect::Update() {
+  const float reach = transform->LocalScale().x / 2;
+  const auto player = PlayerCharacter::Instance();
+  if (player && Physics::CheckSphere(transform->Position(), reach, 1 << Layer::Player))
+    player->areaEffectRequested = true;
   if (!std::exchange(isFresh_, false)) return;
   SoundEventManager::PostEvent(soundEvent, gameObject);
-  KnockDown();
-}
-
-void AreaEffect::KnockDown() const {
-  constexpr LayerMask kActors = 1 << Layer::Actor | 1 << Layer::Player;
-  const auto player = PlayerCharacter::Instance();
-  const auto near =
-      Physics::OverlapSphere(transform->Position(), transform->LocalScale().x / 2, kActors);
-  for (Collider& collider : Alive(near)) {
-    const auto root = collider.transform->Root();
-    if (collider.gameObject->layer != Layer::Player)
-      if (const auto body = root->GetComponentInChildren<StunnableBody>())
-        body->KnockDown(knockDownSeconds, includeKindOne);
-    if (player && root == player->transform->Root()) player->areaEffectRequested = true;
-  }
+  const auto near = Physics::OverlapSphere(transform->Position(), reach, 1 << Layer::Actor);
+  for (Collider& collider : Alive(near))
+    if (const auto body = collider.transform->Root()->GetComponentInChildren<StunnableBody>())
+      body->KnockDown(knockDownSeconds, includeKindOne);
 }
 
 void AreaEffect::Hold(GameObject& object) {

@@ -32,7 +32,6 @@ class AreaEffect : public Behaviour {
   void OnDisable() override;
 
  private:
-  void KnockDown() const;
   static void SetHeld(GameObject& object, bool held);
 
   bool isFresh_ = false;  ///< it comes from a pool, which moves it after it has woken

@@ -1,3 +1,6 @@
+#include <gmock/gmock.h>
+
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Resources.h"
@@ -8,6 +11,7 @@
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/enemies/spawners/ScatterSpawner.h"
+#include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/FlashToggler.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"
@@ -127,6 +131,17 @@ TEST_F(Traps, ACloudKnocksDownWhatIsInIt) {
   world.Run(4);
   EXPECT_TRUE(held->enabled());
   EXPECT_FALSE(in->isStunned);
+}
+
+TEST_F(Traps, ACloudMufflesWhatIsHeardInIt) {
+  world.Create<AudioStateController>();
+  const SoundCapture sounds;
+  ObjectPool::SpawnAt(Resources::Load<GameObject>("enemies/burr/cloud"), Position() + Vector3::Up,
+                      Quaternion::Identity);
+  world.Run(1);
+  EXPECT_THAT(sounds.States(), testing::ElementsAre("Area/Inside"));
+  world.Run(3);
+  EXPECT_THAT(sounds.States(), testing::Contains("Area/None"));
 }
 
 /// Then it is quiet for a while, and nothing hurts it.
