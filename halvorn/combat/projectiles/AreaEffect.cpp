@@ -54,11 +54,14 @@ void AreaEffect::OnDisable() {
 }
 
 void PlayerShieldZone::Update() {
+  Shield();
+  if (const auto player = PlayerCharacter::Instance()) player->areaEffectRequested = true;
+}
+
+void PlayerShieldZone::Shield() {
   constexpr float kGoesOn = 0.1f;  // seconds
   const auto player = PlayerCharacter::Instance();
-  if (!player) return;
-  player->areaEffectRequested = true;
-  if (player->body) player->body->shieldedUntil = Time::time + kGoesOn;
+  if (player && player->body) player->body->shieldedUntil = Time::time + kGoesOn;
 }
 
 }  // namespace halvorn

@@ -44,8 +44,11 @@ class AreaEffect : public Behaviour {
 class PlayerShieldZone : public Behaviour {
  protected:
   void Update() override;
+  void FixedUpdate() override { Shield(); }  ///< a frame may take longer than it goes on
 
  private:
+  static void Shield();
+
   TYPE(PlayerShieldZone, Behaviour)
 };
 

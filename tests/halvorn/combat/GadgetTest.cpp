@@ -104,6 +104,23 @@ TEST_F(Gadget, ComesBackByItself) {
   EXPECT_EQ(player->body->damageFactor, usual) << "it was another's";
 }
 
+static Routine Strike(Ref<PlayerCharacter> player) {
+  for (;;) {
+    co_await FixedStep();
+    player->damageHandler->ApplyDamage({.amount = 1});
+  }
+}
+
+TEST_F(Gadget, ProtectsFromAllThatComesInALongFrame) {
+  Take("gadgets/snail");
+  Use();
+  player->StartCoroutine(Strike(player));
+  for (int frame = 0; frame < 12; ++frame) world.Step(0.3f);
+  EXPECT_EQ(player->HealthFraction(), 1);
+  world.Run(2);
+  EXPECT_LT(player->HealthFraction(), 1);
+}
+
 TEST_F(Gadget, WorksOutsideTheHallsUnlessItNeedsAFloor) {
   player->outOfPlay = true;
   for (const auto& [name, works] : {std::pair{"gadgets/moth", true}, {"gadgets/rooster", false}}) {
