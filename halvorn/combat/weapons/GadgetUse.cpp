@@ -71,6 +71,18 @@ void WeaponController::UseGadget() {
   RefreshHud();
 }
 
+/// As much of the way as keeps a device off walls: what touches a thin one as it is thrown passes
+/// it.
+static Vector3 RoomFor(Vector3 from, Vector3 way) {
+  constexpr float kWide = 0.5f;  // metres
+  const float length = way.Magnitude();
+  const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({from, way.Normalized()},
+                                                                  length + kReach, kFirmLayers);
+  if (!wall) return way;
+  const float room = Mathf::Clamp(wall.distance - kWide, 0, wall.distance / 2);
+  return way * Mathf::Min(1.f, room / length);
+}
+
 void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const auto hud = HudManager::Instance();
@@ -78,13 +90,9 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
     hud->timedEffectHost->Run(&gadget, gadget.hudEffectTime);
 
   const Transform& eye = *player.cameraRig->transform;
-  const RaycastHit wall = SceneObjectUtility::RaycastNearestSolid({eye.Position(), eye.Forward()},
-                                                                  2 * kReach, kFirmLayers);
-  constexpr float kWide = 0.5f;  // metres; what touches a thin wall as it is thrown passes it
-  const float ahead = wall ? Mathf::Clamp(wall.distance - kWide, 0, wall.distance / 2) : kReach;
   // Below his line of sight, or it would fill the picture.
-  const Vector3 inHand(0, -0.45f, ahead);
-  const Vector3 place = eye.Position() + eye.Rotation() * inHand;
+  const Vector3 ahead = eye.Position() + RoomFor(eye.Position(), eye.Forward() * kReach);
+  const Vector3 place = ahead + RoomFor(ahead, eye.Up() * -0.45f);
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
   // He stands right before a wall, and would press it through.
   SceneObjectUtility::IgnoreCollisions(device, player.gameObject);

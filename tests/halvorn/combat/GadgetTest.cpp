@@ -148,13 +148,13 @@ TEST_F(Gadget, FliesThroughNoThinWall) {
   player->motor->SetPosition({0, 0.1f, 8});
   Walk(1);
   Take("gadgets/rooster");
-  for (const float up : {0.f, 30.f}) {
+  for (const float up : {0.f, 30.f, 70.f}) {
     player->cameraRig->SnapRotation({-up, 0});
     world.Run(1);
     Use();
   }
   world.Run(1);
-  EXPECT_EQ(Count<CountdownCharge>(), 2);
+  EXPECT_EQ(Count<CountdownCharge>(), 3);
   for (const auto& rooster : Object::FindObjectsOfType<CountdownCharge>())
     EXPECT_LT(rooster->transform->Position().z, 10);
 }
