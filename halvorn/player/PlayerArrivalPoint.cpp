@@ -15,6 +15,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/zones/PlayerStateZone.h"
 
@@ -40,26 +41,36 @@ static void TakePlayerTo(Vector3 place) {
   if (!isOutside) PlayerStateZone::ReturnToPlay();
 }
 
-/// As near there as he fits: below a ceiling, and before a gap that is too low for him.
+/// As near there as he fits: beside a wall, below a ceiling, and before a gap that is too narrow or
+/// too low for him. In one he would be stuck for good.
 static Vector3 FindRoom(Vector3 place) {
-  constexpr float kStep = 0.3f, kRadius = 0.35f, kAbove = 0.05f;  // metres
+  constexpr float kStep = 0.3f, kSlim = 0.35f, kBelow = 0.15f, kAbove = 0.05f;  // metres
   constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
   const PlayerCharacter& player = *PlayerCharacter::Instance();
-  const float height = player.motor->Controller()->height + kAbove;
-  const Vector3 knees = place + Vector3::Up / 2, head = place + Vector3::Up * (height - kRadius);
-  if (!Physics::CheckCapsule(knees, head, kRadius, kSeen)) return place;
+  const CharacterController& body = *player.motor->Controller();
+  const auto fits = [&](Vector3 feet) {
+    const Vector3 knees = feet + Vector3::Up * (kBelow + body.radius);
+    const Vector3 head = feet + Vector3::Up * (body.height - body.radius);
+    return !Physics::CheckCapsule(knees, head, body.radius, kSeen) &&
+           !SceneObjectUtility::IsBuried(head);
+  };
+  const float height = body.height + kAbove;
+  const auto roomFrom = [&](Vector3 spot, Vector3 way) {
+    const RaycastHit hit = Physics::SphereCast(spot, kSlim, way, height, kSeen);
+    return kSlim + (hit ? hit.distance : height);
+  };
 
   const Vector3 here = player.transform->Position(), back = here + Vector3::Up / 2 - place;
-  for (float way = 0; way < back.Magnitude(); way += kStep) {
-    const Vector3 spot = place + back.Normalized() * way;
-    const auto roomTo = [&](Vector3 side) {
-      const RaycastHit hit = Physics::SphereCast(spot, kRadius, side, height, kSeen);
-      return kRadius + (hit ? hit.distance : height);
-    };
-    const float above = roomTo(Vector3::Up);
-    if (above + roomTo(Vector3::Down) >= height && !Physics::CheckSphere(spot, kRadius, kSeen))
-      return spot + Vector3::Down * std::max(0.f, height - above);
-  }
+  for (float way = 0; way < back.Magnitude(); way += kStep)
+    for (const float x : {0.f, -kStep, kStep})
+      for (const float z : {0.f, -kStep, kStep}) {
+        const Vector3 spot = place + back.Normalized() * way + Vector3(x, 0, z);
+        if (fits(spot)) return spot;
+        if (Physics::CheckSphere(spot, kSlim, kSeen)) continue;
+        const float above = roomFrom(spot, Vector3::Up);
+        const Vector3 lower = spot + Vector3::Down * std::max(0.f, height - above);
+        if (above + roomFrom(spot, Vector3::Down) >= height && fits(lower)) return lower;
+      }
   return here;
 }
 

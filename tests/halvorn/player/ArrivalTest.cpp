@@ -28,6 +28,19 @@ TEST_F(Arrival, LetsHimRunOnButEndsHisFall) {
   EXPECT_GT(player->motor->Velocity().z, 5);
 }
 
+/// A Flea gets into gaps where he would be stuck for good.
+TEST_F(Arrival, LeavesHimFreeToGo) {
+  for (const float z : {29.f, 31.f, 40.f}) Box({0, 5, z}, {10, 10, 1});
+  for (const auto& [place, end] : {std::pair{30.f, 27.7f}, {39.08f, 38.87f}}) {
+    world.Create<PlayerArrivalPoint>({0, 0.42f, place});
+    world.Run(0.5f);
+    EXPECT_NEAR(Position().z, end, 0.25f);
+    const float from = Position().x;
+    Hold("MoveX", 0.5f);
+    EXPECT_GT(Position().x, from + 1);
+  }
+}
+
 /// What he has thrown into a hall can be set off from outside, and the other way round.
 TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
   const auto hall = world.Create<Room>({0, 0, 50});
