@@ -145,19 +145,20 @@ class WeaponItem : public ContentDefinition {
   // Thrown by hand: it sticks, pulls the player towards it and comes back.
   bool grapple = false;  ///< throws the ReturningThrownWeapon of its model
   float grappleReleaseDistance = 5, grappleEaseDistance = 35;
-  float grappleHookSpeed = 300, grapplePull = 0.12;
+  float grappleHookSpeed = 300;  ///< metres a second
+  float grapplePull = 0.12;      ///< metres a sixtieth of a second that he gains in each step
 
   // What a shot does to who fires it.
   float alertRadius = 50;  ///< who is this near hears it
-  float lungeSpeed = 0;    ///< throws the player forwards
+  float lungeSpeed = 0;    ///< throws the player forwards; metres a sixtieth of a second
   bool hudPulse = false;   ///< marks on the screen give way to it, in seconds
   float hudPulseGrowTime = 0.2, hudPulseHoldTime = 0.2, hudPulseReturnTime = 1.5;
   bool jumpOnShot = false;  ///< throws the player up; its reserve grows only on the ground
-  float jumpSpeed = 0;
+  float jumpSpeed = 0;      ///< the same way
   bool pushAlongFacing = false;
-  float pushAlongFacingAmount = 0;
-  bool noSelfProtection = false;  ///< else nothing hurts its owner while its object is seen
-  float shakePerShot = 0;         ///< kick of the camera
+  float pushAlongFacingAmount = 0;  ///< the same way; below 0 backwards
+  bool noSelfProtection = false;    ///< else nothing hurts its owner while its object is seen
+  float shakePerShot = 0;           ///< kick of the camera
   float shakeGrowth = 0, shakeLimit = 0, shakeRecovery = 0;  ///< heat added to it
   bool rumble = false;                                       ///< of the controller
   float rumbleStrength = 0.5, rumbleDuration = 0.25;
