@@ -73,6 +73,7 @@ void PropertyBlockFloatFade::Update() {
     if (elapsed_ < delay) return;
     fading_ = true;
     elapsed_ = 0;
+    if (fadeDuration <= 0) Set(toValue);
   }
   if (elapsed_ < fadeDuration) {
     elapsed_ += Time::deltaTime;
@@ -88,15 +89,16 @@ void MaterialColourFade::Start() {
 }
 
 void MaterialColourFade::Update() {
+  if (done_) return;
   if (delay > 0 && waiting_) {
     elapsed_ += Time::deltaTime;
     if (elapsed_ <= delay) return;
     waiting_ = false;
     elapsed_ = 0;
   }
-  if (elapsed_ >= duration) return;
-  elapsed_ = std::min(elapsed_ + Time::deltaTime, duration);
-  const float part = TweenUtility::EaseOutCubic(elapsed_, 0, 1, duration);
+  elapsed_ += Time::deltaTime;
+  done_ = elapsed_ >= duration;
+  const float part = done_ ? 1 : TweenUtility::EaseOutCubic(elapsed_, 0, 1, duration);
   renderer_->material()->SetColor(propertyName, Color::Lerp(startColour_, targetColour, part));
 }
 

@@ -80,7 +80,7 @@ class MaterialColourFade : public Behaviour {
   Color startColour_;
   Ref<Renderer> renderer_;
   float elapsed_ = 0;
-  bool waiting_ = true;
+  bool waiting_ = true, done_ = false;
 
   TYPE(MaterialColourFade, Behaviour)
 };

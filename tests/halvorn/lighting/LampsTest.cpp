@@ -105,6 +105,28 @@ TEST_F(Lamps, ThatAreUsedAgainFadeAgain) {
   }
 }
 
+TEST_F(Lamps, ChangeAtOnceWithoutADuration) {
+  const auto glass = Glass();
+  glass->material()->SetColor(Color::White);
+  const auto colour = lamp->gameObject->AddComponent<MaterialColourFade>();
+  const auto number = lamp->gameObject->AddComponent<PropertyBlockFloatFade>();
+  number->propertyName = "emission";
+  colour->delay = number->delay = 0.5f;
+  colour->duration = number->fadeDuration = 0;
+  colour->targetColour = Color::Red;
+  const auto emission = [&] {
+    MaterialPropertyBlock block;
+    glass->GetPropertyBlock(block);
+    return block.GetFloat("emission");
+  };
+  world.Run(0.4f);
+  EXPECT_EQ(glass->material()->color(), Color::White);
+  EXPECT_EQ(emission(), 0);
+  world.Run(0.2f);
+  EXPECT_EQ(glass->material()->color(), Color::Red);
+  EXPECT_EQ(emission(), 1);
+}
+
 TEST_F(Lamps, FollowTheLargestParticlesAndNoMore) {
   const auto sparks = lamp->gameObject->AddComponent<ParticleSystem>();
   sparks->emission.enabled = false;
