@@ -60,7 +60,7 @@ std::string WeaponController::GetAmmoText() const {
     return Localizer::Translate("Recharges", kTexts);
   const bool counts = weapon ? weapon->ShowsAmmo() : gadget && !gadget->statFlag;
   if (!counts) return Localizer::Translate("Needs none", kTexts);
-  if (!weapon || ammo == maxAmmo) return Text("× ", Mathf::CeilToInt(ammo));
+  if (!weapon || ammo >= maxAmmo) return Text("× ", Mathf::CeilToInt(ammo));
   return Text(Mathf::CeilToInt(ammo), " / ", Mathf::CeilToInt(maxAmmo));
 }
 

@@ -256,6 +256,9 @@ TEST_F(Hud, CountsWhatHeHasFoundTwice) {
     player->AcquireItem(gadget);
     EXPECT_EQ(hud->gadgetPanel->valueText->text, shown);
   }
+  WeaponController& hand = *player->GetEquipSlot(0);
+  hand.Equip(Resources::Load<WeaponItem>("weapons/goldfinch"), 70);
+  EXPECT_EQ(hand.GetAmmoText(), "× 70") << "not of 40";
 }
 
 TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
