@@ -12,10 +12,14 @@
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/profiles/TextDataSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -62,8 +66,27 @@ TEST(Assets, WeaponsAreSeenAndTheirShotsFly) {
     const bool flies = weapon->projectileSpeed > 0 || weapon->projectileSpeedMax > 0;
     EXPECT_TRUE(flies || weapon->beam || !shot || !shot->GetComponent<Projectile>())
         << weapon->Path() << " has no projectileSpeed";
-    EXPECT_TRUE(weapon->viewModelPrefab) << weapon->Path() << " isn't seen in his hand";
+    const auto& model = weapon->viewModelPrefab;
+    EXPECT_TRUE(model && model->GetComponentInChildren<ItemViewModel>(true))
+        << weapon->Path() << " isn't seen in his hand: its viewModelPrefab needs an ItemViewModel";
   }
+}
+
+/// One that lacks any of these stands there, and says nothing.
+TEST(Assets, GunnersHaveEyesAMuzzleAndAWeapon) {
+  engine::World world;
+  int count = 0;
+  for (const auto& machine : engine::Resources::LoadAll<engine::GameObject>("enemies")) {
+    const auto gunner = machine->GetComponent<EnemyGunner>();
+    if (!gunner) continue;
+    const auto weapon = machine->GetComponent<WeaponController>();
+    EXPECT_TRUE(gunner->muzzle) << machine->Name() << " has no muzzle";
+    EXPECT_TRUE(machine->GetComponent<TargetTracker>()) << machine->Name() << " has no eyes";
+    EXPECT_TRUE(gunner->range == 0 || (weapon && weapon->heldItem))
+        << machine->Name() << " has no WeaponController with a heldItem";
+    ++count;
+  }
+  EXPECT_GE(count, 4);
 }
 
 /// Or it trembles whenever frames and steps don't coincide.

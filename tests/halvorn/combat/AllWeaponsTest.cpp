@@ -6,6 +6,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ChargeDisc.h"
@@ -28,6 +29,8 @@ class AllWeapons : public Arena {
 
   void Take(Ref<WeaponItem> weapon) {
     Object::Destroy(target ? target->gameObject : nullptr);
+    for (const auto& shot : Object::FindObjectsOfType<Projectile>())  // some wait for long
+      Object::Destroy(shot->gameObject);
     player->motor->SetPosition({0, 0.1f, 0});
     player->motor->Stop();
     world.Run(0.5f);
