@@ -19,7 +19,7 @@ DESCRIBE(AnimatorController, FIELDS(bools, floats, ints, triggers, layers))
 AT_START(Resources::Keep<AnimatorController>("shared", "animator"));
 
 void AnimatorController::Complain(std::string_view what, std::string_view name) const {
-  Log::Error(Text("Animator table ", Resources::NameOf(*this), ": no ", what, " named ", name));
+  Resources::TellFault(*this, name, Text("There is no ", what, " \"", name, '"'));
 }
 
 int AnimatorController::FindParameter(std::string_view name) const {
@@ -80,8 +80,8 @@ std::vector<AnimatorController::Transition> AnimatorController::Compile(
     for (const std::string& text : it.when) {
       Condition& condition = transition.when.emplace_back();
       if (parse(text, condition)) continue;
-      Log::Error(Text("Animator table ", Resources::NameOf(*this), ": \"", text,
-                      "\" is no condition; the way to ", it.to, " is closed"));
+      Resources::TellFault(*this, text,
+                           Text('"', text, "\" is no condition; the way to ", it.to, " is closed"));
       sound = false;
     }
     if (sound) made.push_back(std::move(transition));

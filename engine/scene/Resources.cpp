@@ -52,6 +52,14 @@ const TypeInfo* InfoOf(const std::type_info& type) {
   return found == infos->end() ? nullptr : found->second;
 }
 
+/// The first value that is called so, or says so.
+const Json* FindWord(const Json& json, std::string_view word) {
+  if (json.key == word || json.text == word) return &json;
+  for (const Json& item : json.items)
+    if (const Json* found = FindWord(item, word)) return found;
+  return nullptr;
+}
+
 /// All files in assets/, by path from there on. Going through the folders takes milliseconds.
 const std::vector<std::string>& Files() {
   namespace fs = std::filesystem;
@@ -126,6 +134,19 @@ struct Resources::Shelf {
     }
     if (entry.isBroken) Object::DestroyImmediate(std::exchange(entry.object, {}));
     return entry.object;
+  }
+
+  /// Where the word stands in the file, or else in those that it is "like".
+  ContentError FaultAt(const std::string& path, std::string_view word,
+                       std::string_view fault) const {
+    try {
+      const auto sources = ReadText(path) ? SourcesOf(path) : std::vector<Source>();
+      for (auto source = sources.rbegin(); !word.empty() && source != sources.rend(); ++source)
+        if (const Json* place = FindWord(source->json, word))
+          return {source->path, JsonError(*place, fault)};
+    } catch (const ContentError&) {  // it is no JSON, or has changed since it was read
+    }
+    return {path, JsonError(0, fault)};
   }
 
  private:
@@ -228,6 +249,15 @@ struct Resources::Shelf {
     }
   }
 };
+
+void Resources::TellFault(const Asset& asset, std::string_view word, std::string_view fault) {
+  const auto entry = std::ranges::find_if(
+      entries, [&](const auto& it) { return it.second.object.Get() == &asset; });
+  if (entry == entries.end()) return Log::Error(fault, &asset);
+  for (const Shelf& shelf : Shelf::All())
+    if (!shelf.NameOf(entry->first).empty())
+      return TellOnce(shelf.FaultAt(entry->first, word, fault));
+}
 
 std::string Resources::Find(std::string_view home, std::string_view name,
                             std::string_view extension) {

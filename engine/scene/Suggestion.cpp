@@ -30,11 +30,18 @@ static bool LacksOnlyFolders(std::string_view unknown, std::string_view name) {
   return name.ends_with(Text('/', unknown)) || name == Text(unknown, '/', last);
 }
 
+/// "mloe" may be meant for "enemies/mole/mole", too.
+static std::size_t LettersBesideFolders(std::string_view unknown, std::string_view name) {
+  if (LacksOnlyFolders(unknown, name)) return 0;
+  if (unknown.find('/') == unknown.npos) name.remove_prefix(name.rfind('/') + 1);
+  return LettersBetween(unknown, name);
+}
+
 std::string Suggestion(std::string_view unknown, const std::vector<std::string>& names) {
   std::size_t least = unknown.size() / 4 + 2;
   const std::string* nearest = nullptr;
   for (const std::string& name : names) {
-    const std::size_t letters = LacksOnlyFolders(unknown, name) ? 0 : LettersBetween(unknown, name);
+    const std::size_t letters = LettersBesideFolders(unknown, name);
     if (letters >= least) continue;
     least = letters;
     nearest = &name;

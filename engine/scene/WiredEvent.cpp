@@ -1,9 +1,12 @@
 #include "engine/scene/WiredEvent.h"
 
+#include <algorithm>
+#include <iterator>
 #include <memory>
 
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -28,6 +31,17 @@ Object* FindReceiver(Object& target, std::string_view operation, bool takesValue
     for (Component* component : object->Components())
       if (FindOperation(*component, operation, takesValue)) return component;
   return nullptr;
+}
+
+/// Of the object and its components, as far as they can be wired that way.
+std::vector<std::string> OperationsOf(const Object& target, bool takesValue) {
+  std::vector<std::string> names;
+  for (const Operation& operation : target.Type().operations)
+    if (operation.parameters.size() == takesValue) names.emplace_back(operation.name);
+  if (const auto* object = dynamic_cast<const GameObject*>(&target))
+    for (const Component* component : object->Components())
+      std::ranges::copy(OperationsOf(*component, takesValue), std::back_inserter(names));
+  return names;
 }
 
 void ReadConstant(JsonReader& reader, const Json& from, const Kind& kind, WiredEvent::Call& call) {
@@ -61,7 +75,8 @@ void ReadCall(JsonReader& reader, const Json& from, WiredEvent::Call& call) {
   call.target = FindReceiver(*named, call.operation, size == 3);
   if (!call.target)
     throw JsonError(from, Text(from.items[0].Describe(), " has no operation \"", call.operation,
-                               size == 3 ? "\" that takes a value" : "\" that takes no value"));
+                               size == 3 ? "\" that takes a value" : "\" that takes no value",
+                               Suggestion(call.operation, OperationsOf(*named, size == 3))));
   if (size == 3)
     ReadConstant(reader, from.items[2],
                  *FindOperation(*call.target, call.operation, true)->parameters[0], call);

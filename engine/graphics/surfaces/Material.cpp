@@ -42,7 +42,8 @@ void Material::OnLoaded() {
   MaterialState& state = Change();
   if (!shader_.empty()) {
     state.shader = Shader::Find(shader_);
-    if (!state.shader) Log::Error(Text("No shader named ", shader_), this);
+    if (!state.shader)
+      Resources::TellFault(*this, shader_, Resources::WhyNone(shader_, typeid(Shader)));
   }
   state.values.CopyFrom(values_);
   for (const std::string& word : keywords_) EnableKeyword(word);

@@ -139,12 +139,17 @@ static std::vector<std::string> NamesIn(const std::map<std::string, T>& map) {
   return names;
 }
 
-Color Palette::Find(std::string_view name, const Object* user) {
+Color Palette::Find(std::string_view name, const Asset* user) {
   Color color = Color::White;
   if (Color::TryParse(std::string(name).c_str(), color) || FindNamed(name, color)) return color;
   const auto names = *inUse ? NamesIn((*inUse)->colors) : std::vector<std::string>();
   if (std::ranges::count(names, name)) return color;  // a broken one, as was told when it was read
-  Log::Error(Text("No colour named \"", name, "\" in the palette", Suggestion(name, names)), user);
+  const std::string fault =
+      Text("No colour named \"", name, "\" in the palette", Suggestion(name, names));
+  if (user)
+    Resources::TellFault(*user, name, fault);
+  else
+    Log::Error(fault);
   return color;
 }
 
@@ -153,11 +158,12 @@ void Palette::OnLoaded() {
     for (const auto& [name, text] : some) {
       Color color;
       if (!Color::TryParse(text.c_str(), color))
-        Log::Error(Text(where, '"', name, "\": \"", text, "\" is not \"#RRGGBB\""), this);
+        Resources::TellFault(*this, text,
+                             Text(where, '"', name, "\": \"", text, "\" is not \"#RRGGBB\""));
       if (!colors.contains(name))
-        Log::Error(
-            Text(where, "No colour is named \"", name, '"', Suggestion(name, NamesIn(colors))),
-            this);
+        Resources::TellFault(
+            *this, name,
+            Text(where, "No colour is named \"", name, '"', Suggestion(name, NamesIn(colors))));
     }
   };
   check(colors, "");

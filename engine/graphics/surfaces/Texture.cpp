@@ -242,7 +242,7 @@ void Texture2D::OnLoaded() {
   if (isDue_ && IsHalf()) format_ = TextureFormat::RGBA32;
   for (const TextureLayer& layer : layers_)
     if (!layer.mesh.empty() && !Resources::Load<Mesh>(layer.mesh))
-      Log::Error(Text("There is no mesh \"", layer.mesh, "\" to paint"), this);
+      Resources::TellFault(*this, layer.mesh, Resources::WhyNone(layer.mesh, typeid(Mesh)));
   Apply();
 }
 

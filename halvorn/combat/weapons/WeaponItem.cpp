@@ -1,7 +1,6 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 
 #include "engine/base/Language.h"
-#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
@@ -10,6 +9,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -94,12 +94,14 @@ void WeaponItem::OnLoaded() {
   for (const auto& [name, count] :
        {std::pair{"projectilesPerShot", &projectilesPerShot}, {"splitCount", &splitCount}})
     if (*count > kMost) {
-      Log::Error(Text(name, " goes up to ", kMost, ", not to ", *count), this);
+      Resources::TellFault(*this, name, Text(name, " goes up to ", kMost, ", not to ", *count));
       *count = kMost;
     }
   if (ammoPerShot > 0 && statBase <= 0)
-    Log::Error("It never fires: ammoPerShot is taken from statBase, and that is 0", this);
-  if (splits && !splitWeapon) Log::Error("It splits into nothing without a splitWeapon", this);
+    Resources::TellFault(*this, "ammoPerShot",
+                         "It never fires: ammoPerShot is taken from statBase, and that is 0");
+  if (splits && !splitWeapon)
+    Resources::TellFault(*this, "splits", "It splits into nothing without a splitWeapon");
 }
 
 float WeaponItem::StartingAmmo() const { return statBase * *CheatCommands::weaponValueFactor; }
@@ -189,7 +191,8 @@ Ref<GameObject> WeaponItem::SpawnDetonationEffect(const Transform& at) {
                             ? detonationDamage
                             : detonationEffectPrefab->GetComponent<Explosion>()->damage;
   else if (detonationDamage > 0)
-    Log::Error("Its detonationDamage needs an Explosion on the detonationEffectPrefab", this);
+    Resources::TellFault(*this, "detonationDamage",
+                         "Its detonationDamage needs an Explosion on the detonationEffectPrefab");
   return effect;
 }
 

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/base/Log.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -27,14 +27,18 @@ DESCRIBE(StatModifierDefinition,
 void StatModifierDefinition::OnLoaded() {
   if (!devicePrefab) {
     if (!statFlag && !HasKind())
-      Log::Error("It does nothing: it has no devicePrefab, nor works by itself with statFlag",
-                 this);
+      Resources::TellFault(
+          *this, "", "It does nothing: it has no devicePrefab, nor works by itself with statFlag");
     return;
   }
-  if (statFlag) Log::Error("With statFlag it works by itself, and nobody places its device", this);
-  if (startingCharges <= 0) Log::Error("Without startingCharges it can never be used", this);
+  if (statFlag)
+    Resources::TellFault(*this, "statFlag",
+                         "With statFlag it works by itself, and nobody places its device");
+  if (startingCharges <= 0)
+    Resources::TellFault(*this, "startingCharges", "Without startingCharges it can never be used");
   if (throwSpeed > 0 && !devicePrefab->GetComponent<Rigidbody>())
-    Log::Error("Its device has no Rigidbody, so throwSpeed doesn't move it", this);
+    Resources::TellFault(*this, "throwSpeed",
+                         "Its device has no Rigidbody, so throwSpeed doesn't move it");
 }
 
 float StatModifierDefinition::StartingAmmo() const {

@@ -216,7 +216,12 @@ TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
     const char *recipe, *fault;
   } cases[] = {
       {R"([{ "size": [1, 1, 1], "bevel": 0.6 }])", "part 1: the bevel is as deep as the part"},
-      {R"([{}, { "size": [1, 0.2, 1], "bevel": 0.2 }])", "part 2: the bevel is too wide"},
+      {R"([{}, { "parts": [{},
+        { "size": [1, 0.2, 1], "bevel": 0.2 }] }])",
+       "line 2: part 2: the bevel is too wide"},
+      {R"([{},
+        { "use": "nowhere" }])",
+       "line 2: There is no Mesh \"nowhere\""},
       {R"([{ "shape": "Slab", "bevel": 0.1 }])", "the bevel is too wide"},  // it has no outline
       {R"([{ "shape": "Lathe", "sides": 1000000000 }])", "go up to 1000"},
       {R"([{ "scale": [1e30, 1, 1] }])", "too large"},

@@ -198,7 +198,8 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "id": "clock", "components": { "TestBell": { "partner": "clock" } } })", "\"#clock\""},
       {R"({ "id": "a", "components": { "TestBell": { "metal": "#a" } } })", "has no Metal"},
       {R"({ "components": { "TestBell": { "metal": 3 } } })", "name of a Metal"},
-      {R"({ "components": { "TestBell": { "onRung": [["#", "Rnig"]] } } })", "operation \"Rnig\""},
+      {R"({ "components": { "TestBell": { "onRung": [["#", "Rnig"]] } } })",
+       "; did you mean \"Ring\"?"},
       {R"({ "components": { "TestBell": { "onRung": [["#", "Ring", 1]] } } })", "takes a value"},
       {R"({ "components": { "TestBel": {} } })", "did you mean \"TestBell\"?"},
       {R"({ "components": { "Carillon": {} } })", "no component \"Carillon\"; a class"},
@@ -309,7 +310,7 @@ TEST_F(Content, GoesWithoutWhatIsMissing) {
 TEST_F(Content, KnowsWhatIsMeantWithoutItsFolders) {
   Write("machines/mole/mole.asset", R"({ "type": "Metal" })");
   Write("machines/mile.asset", R"({ "type": "Metal" })");
-  for (const char* name : {"mole", "mole/mole", "machines/mole"})
+  for (const char* name : {"mole", "mole/mole", "machines/mole", "moles"})
     EXPECT_THAT(Resources::WhyNone(name, typeid(Metal)), HasSubstr("mean \"machines/mole/mole\""));
 }
 
@@ -347,7 +348,20 @@ TEST_F(Content, BrokenFilesAreToldOnce) {
 
   Write("post.mesh", R"({ "parts": [{ "color": "signall" }] })");
   EXPECT_TRUE(Resources::Load<Mesh>("post"));
-  EXPECT_TRUE(log.Contains("No colour named \"signall\" in the palette"));
+  EXPECT_TRUE(log.Contains("assets/post.mesh: line 1: No colour named \"signall\" in the palette"));
+}
+
+TEST_F(Content, FaultsThatShowLaterAreToldWithTheirPlaceToo) {
+  Write("settings/bronze.asset", R"({ "type": "Metal",
+    "density": -1 })");
+  Write("settings/bell.asset", R"({ "like": "bronze", "color": "red" })");
+  const auto bell = Resources::Load<Metal>("bell");
+  LogCapture log;
+  Resources::TellFault(*bell, "density", "It would fly away");
+  Resources::TellFault(*bell, "alloyedWith", "It is too soft");
+  ASSERT_EQ(log.Lines().size(), 2u);
+  EXPECT_EQ(log.Lines()[0].text, "assets/settings/bronze.asset: line 2: It would fly away");
+  EXPECT_EQ(log.Lines()[1].text, "assets/settings/bell.asset: It is too soft");
 }
 
 class Witness : public Tracked {

@@ -94,7 +94,8 @@ const ShapedRecipe& Find(const std::string& name) {
   const Ref<Mesh> mesh = Resources::Load<Mesh>(name);
   for (const Built& entry : *built)
     if (mesh && entry.mesh == mesh) return entry.recipe;
-  throw std::invalid_argument(Text("there is no mesh \"", name, "\" to use, or it uses this one"));
+  throw std::invalid_argument(mesh ? Text('"', name, "\" can't be used: it uses this one")
+                                   : Resources::WhyNone(name, typeid(Mesh)));
 }
 const std::vector<MeshPart>& FindPartsOf(const std::string& name) { return Find(name).parts; }
 

@@ -64,6 +64,8 @@ struct MeshPart {
 
   std::vector<MeshPart> parts;  ///< makes it a group; `shape` is ignored then
   std::string use;              ///< another mesh by name: its parts are those of the group
+
+  int line = 0;  ///< of its file, to tell of its faults; 0 when made in code
 };
 
 /// Builds the parts into the mesh, with vertex colours and a sub-mesh for each slot. A texture lies

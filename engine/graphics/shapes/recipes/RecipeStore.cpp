@@ -22,13 +22,25 @@ struct MeshFile {
 };
 RECORD(MeshFile, parts, shapes)
 
+void KeepLines(const Json& from, std::vector<MeshPart>& parts) {
+  for (std::size_t i = 0; i < parts.size(); ++i) {
+    parts[i].line = from.items[i].line;
+    if (const Json* inner = from.items[i].Find("parts")) KeepLines(*inner, parts[i].parts);
+  }
+}
+
 void AddUses(const std::vector<MeshPart>& parts, const ShapedRecipe::FindRecipe& find,
              std::map<std::string, std::size_t>& uses) {
   for (const MeshPart& part : parts) {
-    if (part.use.empty())
+    if (part.use.empty()) {
       AddUses(part.parts, find, uses);
-    else if (!uses.contains(part.use))
-      uses[part.use] = find(part.use).key;
+      continue;
+    }
+    try {
+      if (!uses.contains(part.use)) uses[part.use] = find(part.use).key;
+    } catch (const std::invalid_argument& fault) {
+      throw JsonError(part.line, fault.what());
+    }
   }
 }
 
@@ -94,7 +106,9 @@ ShapedRecipe::ShapedRecipe(std::string source, const FindRecipe& find) : text(st
   MeshFile file;
   JsonReader reader;
   reader.refuseUnknown = true;
-  reader.Read(Json::Parse(text), file);
+  const Json json = Json::Parse(text);
+  reader.Read(json, file);
+  if (const Json* from = json.Find("parts")) KeepLines(*from, file.parts);
   parts = std::move(file.parts);
   shapes = std::move(file.shapes);
   AddUses(parts, find, uses);

@@ -143,7 +143,8 @@ class Walk {
       try {
         Visit(parts[i], Matrix4x4::Identity, "#FFFFFF", 0, kShard);
       } catch (const std::invalid_argument& error) {
-        throw std::invalid_argument(Text("part ", i + 1, ": ", error.what()));
+        const std::string place = line_ ? Text("line ", line_, ": ") : "";
+        throw std::invalid_argument(Text(place, "part ", i + 1, ": ", error.what()));
       }
     }
   }
@@ -153,6 +154,7 @@ class Walk {
 
   void Visit(MeshPart part, const Matrix4x4& group, const std::string& groupColor, int groupSlot,
              float groupShard) {
+    if (uses_ == 0) line_ = part.line;
     if (std::max({part.sides, part.steps, part.repeat, part.smooth}) > kMostSides)
       throw std::invalid_argument(Text("sides, steps, smooth and repeat go up to ", kMostSides));
     const std::string& name = part.color.empty() ? groupColor : part.color;
@@ -163,10 +165,12 @@ class Walk {
     for (Matrix4x4& place : places) place = group * place;
     if (!part.parts.empty() || !part.use.empty()) {
       if (++depth_ > kDeepest) throw std::invalid_argument("meshes use each other without end");
+      uses_ += !part.use.empty();
       for (const Matrix4x4& place : places)
         for (const MeshPart& inner : part.use.empty() ? part.parts : find_(part.use))
           Visit(inner, place, name, slot, shard);
       --depth_;
+      uses_ -= !part.use.empty();
       return;
     }
     const float alpha = 1 - Mathf::Clamp01(part.glow / kMostGlow);
@@ -185,6 +189,8 @@ class Walk {
   const VisitBody& visit_;
   int sides_;
   int depth_ = 0;  ///< of groups within groups
+  int uses_ = 0;   ///< of other meshes, whose lines are in other files
+  int line_ = 0;   ///< of the last part in this one
   std::int64_t triangles_ = 0;
 };
 
