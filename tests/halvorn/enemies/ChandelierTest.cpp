@@ -112,6 +112,17 @@ TEST_F(Chandelier, DriftsWithOpenPetalsUntilADiscBreaks) {
   EXPECT_NEAR(crown->HealthFraction(), 2 / 3.f, 0.01f);
 }
 
+/// The ways in lie higher than its turret hangs, and their edge took what it fired.
+TEST_F(Chandelier, FiresOverTheEdgeAtWhoeverStandsInACorner) {
+  WakeUp();
+  for (const float side : {-1.f, 1.f}) {
+    Begin("Chase");
+    player->motor->SetPosition({58 * side, 8.2f, -58});
+    player->damageHandler->ResetHealth();
+    EXPECT_TRUE(RunUntil([&] { return player->HealthFraction() < 1; }, 6)) << side;
+  }
+}
+
 /// Whatever it is torn from, it flies on.
 TEST_F(Chandelier, FliesOnAfterAnythingThatWasCutShort) {
   WakeUp();

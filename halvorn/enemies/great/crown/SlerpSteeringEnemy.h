@@ -198,6 +198,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   void StepHover();
   void Settle();
   void StepChase();
+  float ChaseHeight(Vector3 prey) const;
   void KeepDistance();
   void SetBodyHeight(float height);
   void Face(Vector3 place, float rate);

@@ -267,7 +267,16 @@ void SlerpSteeringEnemy::Rise() {
 // ---- Chasing -----------------------------------------------------------------------------------
 
 void SlerpSteeringEnemy::BeginChase() { aimAtPlayer_ = chasing_ = true; }
-void SlerpSteeringEnemy::EndChase() { chasing_ = false; }
+void SlerpSteeringEnemy::EndChase() {
+  if (std::exchange(chasing_, false)) rigidbody->SetConstraints(Rigidbody::kFreezePositionY);
+}
+
+/// Its turret hangs so low that the edge of a higher floor would take its shots: it looks over it.
+float SlerpSteeringEnemy::ChaseHeight(Vector3 prey) const {
+  constexpr float kHigh = 6, kMost = 2;  // metres
+  const float above = arena_ ? prey.y - arena_->dropLevel->Position().y : 0;
+  return FlightHeight() + Mathf::Clamp(above - kHigh, 0.f, kMost);
+}
 
 void SlerpSteeringEnemy::StepChase() {
   const auto player = PlayerCharacter::Instance();
@@ -280,9 +289,12 @@ void SlerpSteeringEnemy::StepChase() {
     if (chaseTimer_ > chaseTurnTime) chasePauseEnd_ = Time::time + chasePauseTime;
     Face(prey, chaseTurnRate);
   }
+  const float height = ChaseHeight(prey);
+  const bool isThere = std::abs(rigidbody->Position().y - height) < groundTolerance;
+  rigidbody->SetConstraints(isThere ? Rigidbody::kFreezePositionY : Rigidbody::kFreezeNone);
   if (SpatialMath::Flatten(prey - core->Position()).Magnitude() <= chaseMinDistance) return;
   body->SetPosition(
-      Vector3::Lerp(body->Position(), {prey.x, FlightHeight(), prey.z}, Step(chaseFollowRate)));
+      Vector3::Lerp(body->Position(), {prey.x, height, prey.z}, Step(chaseFollowRate)));
   if (arena_) arena_->ClampInside(*body);
 }
 
