@@ -33,6 +33,13 @@ bool GroundSense::IsStep(Vector3 point) const {
   return bool(Physics::Raycast(above, Vector3::Down, way.Magnitude(), kFirmLayers));
 }
 
+bool GroundSense::IsStepUp(Vector3 way) const {
+  constexpr float kBefore = 1, kLeast = 0.05f;  // metres
+  const Vector3 above =
+      feet_->Position() + SpatialMath::Flatten(way).Normalized() * kBefore + Vector3::Up * kLowest;
+  return bool(Physics::Raycast(above, Vector3::Down, kLowest - kLeast, kFirmLayers));
+}
+
 constexpr float kAhead = 1.2f;  // metres
 
 bool GroundSense::IsGroundAhead(Vector3 way) const {
@@ -88,6 +95,7 @@ bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
 /// Stairs it walks, and what is low it leaps over from afar.
 GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
   constexpr float kLow = 1.1f, kHighest = kHighestLedge, kShin = 0.5f, kOnto = 0.2f;  // metres
+  constexpr float kLevel = 0.4f;  // metres; stairs rise on
   if (way.y < kLowest) return {};
   const Vector3 feet = feet_->Position(), ahead = SpatialMath::Flatten(way).Normalized();
   reach = std::min(reach, SpatialMath::Flatten(way).Magnitude());
@@ -105,29 +113,10 @@ GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
     return {};
   const float height = heightAt(kOnto), lowest = wall.distance < kRunUp ? kLowest : kLow;
   const bool leadsUp = height > lowest && height < std::min(kHighest, way.y + kAbove);
-  return leadsUp && heightAt(kOnto + kAbove) > lowest ? Ledge{height, wall.distance, into}
-                                                      : Ledge{};
-}
-
-bool GroundSense::LeadsUp(Vector3 place) const {
-  constexpr float kEach = 1, kStep = 0.5f, kDeepest = 4.5f;  // metres
-  constexpr float kStraight = 0.8f;  // it slides off what it leaps at aslant
-  const Vector3 his = tracker_->target->transform->Position();
-  const Vector3 way = SpatialMath::Flatten(his - place), ahead = way.Normalized();
-  for (float passed = 0; passed < way.Magnitude(); passed += kEach) {
-    const Vector3 above = place + Vector3::Up * (kHighestLedge + kAbove);
-    const auto ground = Physics::Raycast(above + ahead * kEach, Vector3::Down,
-                                         kHighestLedge + kAbove + kDeepest, kFirmLayers);
-    if (!ground || ground.point.y > his.y + kAbove ||
-        Physics::Raycast(above, ahead, kEach, kSolidLayers))
-      return false;
-    if (ground.point.y > place.y + kAbove) {
-      const auto wall = Physics::Raycast(place + Vector3::Up * kStep, ahead, kEach, kSolidLayers);
-      if (wall && Vector3::Dot(wall.normal, ahead) > -kStraight) return false;
-    }
-    place = ground.point;
-  }
-  return his.y - place.y < kAbove;
+  const float further = heightAt(kOnto + kAbove);
+  return leadsUp && further > lowest && further < height + kLevel
+             ? Ledge{height, wall.distance, into}
+             : Ledge{};
 }
 
 }  // namespace halvorn

@@ -9,7 +9,7 @@ namespace halvorn {
 class TargetTracker;
 
 /// What a creature that leaps can tell of the ground by looking about: where it can stand and land,
-/// and how it gets up to its target.
+/// and what it can leap onto. Whole ways are for GroundPath.
 class GroundSense {
  public:
   static constexpr float kHighestLedge = 4.5f;  ///< metres that it leaps up at once
@@ -24,6 +24,7 @@ class GroundSense {
   /// What something so wide would strike there, from a place at the height of its eye; no stairs.
   RaycastHit FindWall(Vector3 from, Vector3 way, float radius) const;
   bool IsStep(Vector3 point) const;
+  bool IsStepUp(Vector3 way) const;  ///< right before it, and low enough to walk up
   bool IsGroundAhead(Vector3 way) const;
   bool IsStepDown(Vector3 way) const;  ///< too high to walk up again
   /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.
@@ -39,8 +40,6 @@ class GroundSense {
   };
   /// The edge within its reach that it can leap onto on its way up to him.
   Ledge FindLedge(Vector3 way, float reach) const;
-  /// Whether a straight way leads from there to him, over nothing that it can't leap onto.
-  bool LeadsUp(Vector3 place) const;
 
  private:
   Ref<Transform> feet_, eye_;

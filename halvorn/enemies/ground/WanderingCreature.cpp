@@ -18,6 +18,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/ground/GroundPath.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -37,6 +38,8 @@ DESCRIBE(WanderingCreature,
 constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
 constexpr float kStill = 1;        // metres a second; it doesn't crouch in a run
 constexpr float kCrouched = 0.1f;  // of its turn rate; who runs past it then is missed
+constexpr float kLeapsUp = 2.2f;   // metres, to whoever stands on something
+constexpr float kStepDown = 1;     // metres; lower ones it would leap over
 constexpr float kSpare = 1;        // metres that it backs off too far
 constexpr float kTurn = 0.8f;      // seconds until another may crouch: one can dodge each
 constexpr float kBlend = 0.12f;    // seconds from one pose to the next
@@ -107,7 +110,8 @@ Vector3 WanderingCreature::TargetWay() const {
 void WanderingCreature::Chase() {
   if (!std::exchange(alerted_, true) && clips) clips->CrossFade(alertClip, kBlend);
   pauseTimer_ = 0;
-  if (GoesToWayUp()) return;
+  WatchWay();
+  if (FollowsPath()) return;
   const Vector3 way = TargetWay();
   const float distance = SpatialMath::Flatten(way).Magnitude();
   const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
@@ -132,9 +136,7 @@ void WanderingCreature::Chase() {
   }
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange && !dropsToHim;  // and has rested, or it'd keep away
-  if (isNear && way.y > GroundSense::kHighestLedge && speed_ < kStill && !search_)
-    search_ = StartCoroutine(SeekWayUp());
-  if (isNear && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;
+  if (isNear && way.y > -kStepDown && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;
   if (isNear && LeavesCorner(way)) return;
   Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
   Advance(isNear ? transform->Forward() : GoAlongEdge(GoRound(transform->Forward())));
@@ -172,55 +174,6 @@ bool WanderingCreature::Climbs(Vector3 way) {
   return true;
 }
 
-/// From below somebody who is out of its reach: to the nearest place from where it gets up to him,
-/// or else out into the open, where it looks again. One way in each step: all at once would hold
-/// the frame up.
-Routine WanderingCreature::SeekWayUp() {
-  constexpr float kBetween = 15, kFurthest = 40, kEach = 5, kRoom = 1.5f;  // degrees; metres
-  constexpr float kLongest = 5;                                            // seconds
-  const Vector3 feet = transform->Position();
-  const bool looksAgain = std::exchange(seeksOn_, false);
-  float nearest = kFurthest, best = 0;
-  Vector3 found, open;  // another one each time
-  for (float turn = 0; turn < 360; turn += kBetween) {
-    const Vector3 ahead = Quaternion::Euler(0, turn, 0) * Vector3::Forward;
-    const auto wall = Physics::Raycast(eye->Position(), ahead, kFurthest, kSolidLayers);
-    const float free = (wall ? wall.distance : kFurthest) - kRoom;
-    for (float far = kEach; far < std::min(free, nearest); far += kEach)
-      if (ground_.LeadsUp(feet + ahead * far)) {
-        nearest = far;
-        found = feet + ahead * far;
-      }
-    if (const float draw = free * Random::Range(0.4f, 1.f); draw > best) {
-      best = draw;
-      open = ahead * free;
-    }
-    co_await FixedStep();
-    if (!tracker_->target) co_return;
-  }
-  if (nearest == kFurthest) {
-    if (looksAgain) co_return;
-    seeksOn_ = true;
-    found = feet + open;
-  }
-  wayUp_ = found;
-  seeksUntil_ = Time::time + kLongest;
-}
-
-bool WanderingCreature::GoesToWayUp() {
-  const Vector3 way = SpatialMath::Flatten(wayUp_ - transform->Position());
-  if (seeksUntil_ == 0) return false;
-  if (Time::time >= seeksUntil_ || way.Magnitude() < arriveDistance) {
-    seeksUntil_ = 0;
-    if (seeksOn_) search_ = StartCoroutine(SeekWayUp());
-  }
-  if (seeksUntil_ == 0 || TargetWay().y < GroundSense::kHighestLedge) return false;
-  TurnTo(way);
-  Change(acceleration, chaseSpeed);
-  Advance(GoRound(transform->Forward()));
-  return true;
-}
-
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
   return Time::time >= *nextTurnAt_ && speed_ <= kStill && way.y >= -pounceRange &&
          way.y <= GroundSense::kHighestLedge &&
@@ -250,21 +203,24 @@ bool WanderingCreature::Circle(Vector3 way) {
   return true;
 }
 
+/// Whether its body would strike nothing on its way to him from so far aside.
+bool WanderingCreature::IsFree(Vector3 way, Vector3 aside) const {
+  constexpr float kBody = 0.6f, kReach = 2;  // metres
+  const Vector3 leap = SpatialMath::Flatten(way) - aside;
+  return !ground_.FindWall(eye->Position() + aside,
+                           Vector3::MoveTowards(leap, Vector3::Zero, kReach), kBody);
+}
+
 /// Beside what its body would strike on its way to whoever takes cover there. False when it can't,
 /// or needn't.
 bool WanderingCreature::LeavesCorner(Vector3 way) {
-  constexpr float kBody = 0.6f, kReach = 2, kAside[] = {2, 3.5f};  // metres
-  const auto isFree = [&](Vector3 aside) {
-    const Vector3 leap = SpatialMath::Flatten(way) - aside;
-    return !ground_.FindWall(eye->Position() + aside,
-                             Vector3::MoveTowards(leap, Vector3::Zero, kReach), kBody);
-  };
-  if (isFree({})) return false;
+  constexpr float kAside[] = {2, 3.5f};  // metres
+  if (IsFree(way, {})) return false;
   const float first = side_ == 0 ? 1 : side_;
   for (const float side : {first, -first}) {
     const Vector3 aside = transform->Right() * side;
     if (!ground_.IsGroundAhead(aside) || std::ranges::none_of(kAside, [&](float far) {
-          return ground_.IsClear(aside, far) && isFree(aside * far);
+          return ground_.IsClear(aside, far) && IsFree(way, aside * far);
         }))
       continue;
     side_ = side;
@@ -305,8 +261,10 @@ void WanderingCreature::Leap() {
   edge_ = transform->Position().y + ledge.height;
   leapDirection_ = climbs_ ? ledge.into : SpatialMath::Flatten(transform->Forward()).Normalized();
   const float push = LeapPush(), far = SpatialMath::Flatten(TargetWay()).Magnitude();
-  const float inAir = -2 * push / (body_->Mass() * Physics::gravity->y);  // seconds
-  leapSpeed_ = leapsShort_ ? std::min(airSpeed, far / inAir) : airSpeed;
+  const float rise = push / body_->Mass(), fall = std::max(0.f, -TargetWay().y);
+  const float inAir = (rise + std::sqrt(rise * rise - 2 * Physics::gravity->y * fall)) /
+                      -Physics::gravity->y;  // seconds
+  leapSpeed_ = leapsShort_ || fall > kStepDown ? std::min(airSpeed, far / inAir) : airSpeed;
   speed_ = std::min(std::max(speed_, airSpeed / 2), leapSpeed_);
   if (climbs_) {  // or it would rub on the wall, and fall short
     speed_ = 0;
@@ -320,10 +278,10 @@ void WanderingCreature::Leap() {
 
 /// Upwards, in newton seconds. Whoever stands on something is reached, too.
 float WanderingCreature::LeapPush() const {
-  constexpr float kHighest = 2.2f, kOver = 0.4f, kOverEdge = 0.9f;  // metres
+  constexpr float kOver = 0.4f, kOverEdge = 0.9f;  // metres
   const float usual = pounceForce * WeaponItem::kPushTime;
   const float height = climbs_ ? edge_ - transform->Position().y : TargetWay().y;
-  if (!climbs_ && (height < kOver || height > kHighest)) return usual;
+  if (!climbs_ && (height < kOver || height > kLeapsUp)) return usual;
   return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y *
                                                    (height + (climbs_ ? kOverEdge : kOver))));
 }
@@ -335,7 +293,7 @@ void WanderingCreature::Fly() {
   if (hasMetSomething) {  // and falls off it, or lies on somebody
     if (std::exchange(hasBounced_, true)) return Land();
     leapDirection_ = -leapDirection_;
-    speed_ = chaseSpeed / 2;
+    speed_ = leapSpeed_ = chaseSpeed / 2;
   }
   Change(acceleration, leapSpeed_);
   Advance(leapDirection_);
@@ -375,6 +333,86 @@ void WanderingCreature::GiveUpLeap() {
   if (clips) clips->CrossFade(alertClip, kBlend);
 }
 
+// ---- Its way round things ----------------------------------------------------------------------
+
+/// It runs straight at whom it sees. As soon as he is hidden, or it doesn't get on, it looks for a
+/// way; one of them at a time.
+void WanderingCreature::WatchWay() {
+  constexpr float kMoved = 4;  // metres
+  const Vector3 way = TargetWay();
+  // It stays on its path until it is well past a corner, or it would turn back there.
+  const bool isHidden =
+      !ground_.IsClear(way, way.Magnitude()) || (!path_.empty() && !IsFree(way, {}));
+  if (leapAt_ != 0 || (!isHidden && IsWithinReach(way))) {
+    path_.clear();
+    return WatchProgress();
+  }
+  const bool getsOn = GetsOn(way);
+  const bool hasMoved = Vector3::Distance(pathEnd_, transform->Position() + way) > kMoved;
+  if (!getsOn || (hasMoved && !isHidden)) path_.clear();
+  const bool needsPath = !getsOn || (isHidden && (hasMoved || path_.empty()));
+  if (needsPath && !*search_ && Time::time >= seeksAt_) *search_ = StartCoroutine(SeekPath());
+}
+
+bool WanderingCreature::IsWithinReach(Vector3 way) const {
+  return SpatialMath::Flatten(way).Magnitude() < pounceRange && way.y > -pounceRange &&
+         (way.y < kLeapsUp || ground_.FindLedge(way, pounceRange).height > 0);
+}
+
+void WanderingCreature::WatchProgress() {
+  watchedSince_ = Time::time;
+  watchedFrom_ = transform->Position();
+}
+
+/// Along its path, or else nearer to where he is now.
+bool WanderingCreature::GetsOn(Vector3 way) {
+  constexpr float kPatience = 0.7f, kLeast = 1.5f;  // seconds; metres
+  const float passed = Time::time - watchedSince_;
+  if (passed < kPatience) return true;
+  const Vector3 since = transform->Position() - watchedFrom_;
+  const float gain =
+      path_.empty() ? (since + way).Magnitude() - way.Magnitude() : since.Magnitude();
+  const bool wasBusy = passed > 2 * kPatience;
+  if (gain < kLeast && !wasBusy) return false;
+  WatchProgress();
+  return true;
+}
+
+Routine WanderingCreature::SeekPath() {
+  constexpr int kEach = 80;                       // places in a step
+  constexpr float kPause = 0.5f, kLongPause = 2;  // seconds
+  constexpr float kDeepest = 40;                  // metres
+  pathEnd_ = tracker_->target->transform->Position();
+  const auto floor = Physics::Raycast(pathEnd_ + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
+  GroundPath path(transform->Position(), floor ? floor.point : pathEnd_);
+  while (path.Search(kEach)) {
+    co_await FixedStep();
+    if (!tracker_->target) co_return;
+  }
+  path_ = path.Places();
+  seeksAt_ = Time::time + (path_.empty() ? kLongPause : kPause);
+  WatchProgress();
+}
+
+/// False when it has none, or has come to its end.
+bool WanderingCreature::FollowsPath() {
+  constexpr float kPassed = 1.2f, kBelow = 2;  // metres
+  const auto isPassed = [this](Vector3 place) {
+    const Vector3 way = place - transform->Position();
+    return SpatialMath::Flatten(way).Magnitude() < kPassed && way.y > -kBelow;
+  };
+  path_.erase(path_.begin(), std::ranges::find_if_not(path_, isPassed));
+  if (path_.empty()) return false;
+  const Vector3 on = SpatialMath::Flatten(path_.front() - transform->Position());
+  TurnTo(on);
+  Change(acceleration, chaseSpeed);
+  if (IsHeldUp())
+    Advance(transform->Right() * side_ - transform->Forward());
+  else
+    Advance(on, true);
+  return true;
+}
+
 // ---- Strolling ---------------------------------------------------------------------------------
 
 void WanderingCreature::Wander() {
@@ -404,6 +442,7 @@ void WanderingCreature::Wander() {
 /// The hunt may have led it anywhere.
 void WanderingCreature::CalmDown() {
   hasWaypoint_ = false;
+  path_.clear();
   FindRoom();
   pauseStarted_ = true;
   if (clips) clips->CrossFade(idleClip, kBlend);
@@ -446,15 +485,19 @@ void WanderingCreature::TurnTo(Vector3 way, float share) {
 }
 
 /// Walls hold it, it falls as anything does, and what goes on pushing it is stronger than its legs.
-void WanderingCreature::Advance(Vector3 way) {
+/// Unless the way is known to be safe it stops at an edge.
+void WanderingCreature::Advance(Vector3 way, bool isSafe) {
   constexpr float kGrip = 60;  // metres a second that its legs give it in a second
-  if (!airborne_ && (!ground_.IsGroundAhead(way) || WouldThrowDown(way))) speed_ = 0;
+  constexpr float kLift = 2;   // metres a second; or it would rub on each edge
+  if (!airborne_ && ((!isSafe && !ground_.IsGroundAhead(way)) || WouldThrowDown(way))) speed_ = 0;
   const Vector3 wanted = SpatialMath::Flatten(way).Normalized() * speed_;
   const bool isFree = !airborne_ && speed_ > 0;  // else it leaps, or digs its claws in
   given_ = isFree ? Vector3::MoveTowards(SpatialMath::Flatten(body_->Velocity()), wanted,
                                          kGrip * Time::fixedDeltaTime)
                   : wanted;
-  body_->SetVelocity({given_.x, body_->Velocity().y, given_.z});
+  const bool stepsUp = isFree && given_.Magnitude() < speed_ / 2 && ground_.IsStepUp(way);
+  const float rise = body_->Velocity().y;
+  body_->SetVelocity({given_.x, stepsUp ? std::max(rise, kLift) : rise, given_.z});
 }
 
 /// Whether it goes where it didn't mean to: a wall only takes speed away, a blow gives some.

@@ -62,10 +62,9 @@ class WanderingCreature : public StunPart {
   bool KeepsAway(float distance);
   bool Climbs(Vector3 way);
   void RiseToLedge();
-  Routine SeekWayUp();
-  bool GoesToWayUp();
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool Circle(Vector3 way);
+  bool IsFree(Vector3 way, Vector3 aside) const;
   bool LeavesCorner(Vector3 way);
   void Crouch(Vector3 way);
   void Fly();
@@ -77,6 +76,14 @@ class WanderingCreature : public StunPart {
   void SetAirborne(bool airborne);
   void EndLeap();
   void GiveUpLeap();
+
+  void WatchWay();
+  bool IsWithinReach(Vector3 way) const;
+  void WatchProgress();
+  bool GetsOn(Vector3 way);
+  Routine SeekPath();
+  bool FollowsPath();
+
   void Wander();
   void CalmDown();
   void ChooseWaypoint(bool knowsWay);
@@ -86,7 +93,7 @@ class WanderingCreature : public StunPart {
   bool IsOnOthers() const;
   void Change(float rate, float most);
   void TurnTo(Vector3 way, float share = 1);
-  void Advance(Vector3 way);
+  void Advance(Vector3 way, bool isSafe = false);
   Vector3 GoRound(Vector3 way);
   Vector3 GoAlongEdge(Vector3 way);
   bool WouldThrowDown(Vector3 way) const;
@@ -126,10 +133,12 @@ class WanderingCreature : public StunPart {
   float edge_ = 0;       ///< how high that is, in the world
   Vector3 leapDirection_;
 
-  Vector3 wayUp_;         ///< to there it runs first, when its target is too high above it,
-  bool seeksOn_ = false;  ///< from there
-  RoutineHandle search_;
-  float seeksUntil_ = 0;  ///< game time; until then
+  static inline Static<RoutineHandle> search_;  ///< for a path; one of them at a time
+  float seeksAt_ = 0;                           ///< game time; not before
+  std::vector<Vector3> path_;                   ///< what is left of its way round things
+  Vector3 pathEnd_;                             ///< where he was when it looked for that
+  Vector3 watchedFrom_;                         ///< where it was when it last got on
+  float watchedSince_ = 0;                      ///< game time; then
 
   TYPE(WanderingCreature, StunPart)
 };

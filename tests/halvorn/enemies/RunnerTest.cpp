@@ -103,6 +103,25 @@ TEST_F(Runner, GoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   EXPECT_LT(Until([&] { return IsHurt(); }, 120), 120);
 }
 
+/// In a pocket it ran at its end for as long as he stood behind that, whether it saw him or not.
+TEST_F(Runner, FindsItsWayOutOfAPocket) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float height : {1.2f, 4.f}) {
+    const std::vector<Ref<BoxCollider>> walls = {
+        Box({0, height / 2, 8}, {12, height, 0.6f}),  // its end, and a wall beyond that
+        Box({-6, height / 2, 14}, {0.6f, height, 12.6f}),
+        Box({6, height / 2, 14}, {0.6f, height, 12.6f}),
+        Box({-8, height / 2, 4}, {26, height, 0.6f})};
+    player->motor->SetPosition({0, 0.1f, 0});
+    const auto runner = Meet("enemies/runner/runner", {0, 0, 10});
+    runner->tracker->alwaysSeesPlayer = true;
+    EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << height;
+    Object::Destroy(runner->gameObject);
+    for (const auto& wall : walls) Object::Destroy(wall->gameObject);
+    Heal();
+  }
+}
+
 /// It would leap at the wall below him for ever, and never look for a way up.
 TEST_F(Runner, LeapsAtNobodyWhoStandsTooHigh) {
   Box({0, 2.5f, 0}, {8, 5, 8});

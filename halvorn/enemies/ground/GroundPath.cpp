@@ -1,0 +1,112 @@
+#include "halvorn/enemies/ground/GroundPath.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+
+#include "engine/physics/Physics.h"
+#include "halvorn/util/LayerRules.h"
+
+namespace halvorn {
+
+// Metres.
+constexpr float kApart = 1;      // from place to place
+constexpr float kStep = 0.55f;   // that it walks up at once
+constexpr float kSteep = 1.3f;   // that one place may be higher than the last, over stairs
+constexpr float kDeep = 1.2f;    // that it goes down wherever it leads
+constexpr float kDeepest = 38;   // that it drops down to whom it is after
+constexpr float kWidth = 0.65f;  // to each side; any wall between two places touches one of them
+
+static bool IsFree(Vector3 floor) {
+  return !Physics::CheckSphere(floor + Vector3::Up * (kStep + kWidth), kWidth, kSolidLayers);
+}
+
+GroundPath::GroundPath(Vector3 from, Vector3 to) : to_(to) {
+  places_.push_back({.floor = from, .isFree = true});
+  columns_[{0, 0}].push_back(0);
+  open_.push_back({0, 0});
+}
+
+float GroundPath::Left(int place) const { return Vector3::Distance(places_[place].floor, to_); }
+
+/// The one beside another; where there is no floor it isn't free.
+int GroundPath::PlaceBeside(const Place& from, int x, int z) {
+  x += from.x;
+  z += from.z;
+  auto& column = columns_[{x, z}];
+  const auto find = [&](float height) {
+    return std::ranges::find_if(
+        column, [&](int it) { return std::abs(places_[it].floor.y - height) < kSteep; });
+  };
+  if (const auto known = find(from.floor.y); known != column.end()) return *known;
+  const Vector3 start = places_[0].floor;
+  Place place{.floor = {start.x + kApart * x, from.floor.y, start.z + kApart * z}, .x = x, .z = z};
+  const float deepest = std::clamp(from.floor.y - to_.y + kStep, kDeep, kDeepest);
+  if (const auto floor = Physics::Raycast(place.floor + Vector3::Up * kSteep, Vector3::Down,
+                                          kSteep + deepest, kFirmLayers)) {
+    if (const auto known = find(floor.point.y); known != column.end()) return *known;
+    place.floor = floor.point;
+    place.isFree = IsFree(place.floor);
+  }
+  places_.push_back(place);
+  return column.emplace_back(static_cast<int>(places_.size()) - 1);
+}
+
+bool GroundPath::CanStep(const Place& from, const Place& to) const {
+  constexpr float kUneven = 0.2f;
+  const float rise = to.floor.y - from.floor.y;
+  if (!to.isFree || rise > kSteep) return false;
+  if (rise < -kDeep) return IsFree({to.floor.x, from.floor.y, to.floor.z});
+  if (rise < kStep) return true;
+  const Vector3 half = (from.floor + to.floor) / 2;
+  const auto floor =
+      Physics::Raycast(half + Vector3::Up * kSteep, Vector3::Down, 2 * kSteep, kFirmLayers);
+  return floor && std::abs(floor.point.y - half.y) < kUneven;  // stairs or a slope, no wall
+}
+
+bool GroundPath::Search(int places) {
+  constexpr std::size_t kMost = 6000;               // places that it knows
+  constexpr float kArrived = 1.7f, kNarrow = 0.5f;  // metres; what each wall or edge is as bad as
+  constexpr int kWays[][2] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
+  for (; places > 0; --places) {
+    if (open_.empty() || places_.size() > kMost) return false;
+    std::ranges::pop_heap(open_, std::greater());
+    const int index = open_.back().second;
+    open_.pop_back();
+    if (std::exchange(places_[index].isDone, true)) continue;
+    if (Left(index) < Left(nearest_)) nearest_ = index;
+    if (Left(index) < kArrived) return false;
+
+    const Place here = places_[index];
+    std::array<int, std::size(kWays)> around;
+    around.fill(-1);
+    for (int i = 0; i < 8; ++i) {
+      if (i >= 4 && (around[i - 4] < 0 || around[(i - 3) % 4] < 0)) continue;  // past a corner
+      const int next = PlaceBeside(here, kWays[i][0], kWays[i][1]);
+      if (CanStep(here, places_[next])) around[i] = next;
+    }
+    const auto narrow = static_cast<float>(std::count(around.begin(), around.begin() + 4, -1));
+    for (const int next : around) {
+      if (next < 0) continue;
+      Place& there = places_[next];
+      const float walked =
+          here.walked + Vector3::Distance(here.floor, there.floor) + kNarrow * narrow;
+      if (there.isDone || (there.from >= 0 && there.walked <= walked)) continue;
+      there.from = index;
+      there.walked = walked;
+      open_.push_back({walked + Left(next), next});
+      std::ranges::push_heap(open_, std::greater());
+    }
+  }
+  return true;
+}
+
+std::vector<Vector3> GroundPath::Places() const {
+  std::vector<Vector3> way;
+  for (int i = nearest_; i > 0; i = places_[i].from) way.push_back(places_[i].floor);
+  std::ranges::reverse(way);
+  return way;
+}
+
+}  // namespace halvorn
