@@ -135,6 +135,10 @@ void KeepStreams() {
   while (0 <= stream && stream <= STDERR_FILENO);
   close(stream);
   std::signal(SIGPIPE, SIG_IGN);
+  // Whoever closes the terminal closes the game, which saves as if its window had been closed;
+  // unless he has said before that it shall go on.
+  if (std::signal(SIGHUP, SIG_IGN) != SIG_IGN)
+    std::signal(SIGHUP, [](int) { std::raise(SIGTERM); });
 }
 
 int Run(const std::vector<std::string>& arguments) {
