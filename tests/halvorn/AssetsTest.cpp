@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Renderer.h"
@@ -25,7 +27,10 @@
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/texts/LocalizedText.h"
 #include "halvorn/run/DeedSettings.h"
+#include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 
 namespace halvorn {
 
@@ -39,7 +44,7 @@ TEST(Assets, AllOfThemCanBeRead) {
 }
 
 /// They are names in a text, and a wrong one hides a weapon for good.
-TEST(Assets, ItemsAreOfKnownKindsAndFoundByDeedsThatExist) {
+TEST(Assets, ItemsHaveAKindAPriceAndADeedThatExists) {
   engine::World world;
   const auto registry = ItemRegistry::Instance();
   std::vector<engine::Ref<ContentDefinition>> items(registry->weapons.begin(),
@@ -49,6 +54,7 @@ TEST(Assets, ItemsAreOfKnownKindsAndFoundByDeedsThatExist) {
   for (const auto& item : items) {
     EXPECT_TRUE(GameSettings::Instance()->FindEntry(item->kind))
         << item->Path() << " is of the kind " << item->kind;
+    EXPECT_GT(item->unlockPrice, 0) << item->Path() << " would be sold for nothing";
     const std::string& deed = item->requiredDiscovery;
     EXPECT_TRUE(deed.empty() || DeedSettings::Instance()->Find(deed))
         << item->Path() << " asks for " << deed;
@@ -87,6 +93,21 @@ TEST(Assets, GunnersHaveEyesAMuzzleAndAWeapon) {
     ++count;
   }
   EXPECT_GE(count, 4);
+}
+
+/// The records list no others, and nobody can wish for them.
+TEST(Assets, MachinesOfTheFloorsAreInTheRoster) {
+  engine::World world;
+  const auto roster =
+      engine::Resources::Load<engine::GameObject>("levels/roster")->GetComponent<ItemRoster>();
+  std::set<std::string> known;
+  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
+    for (const auto& machine : *list) known.insert(machine->actorBody->GetNameKey());
+  for (const auto& floor : engine::Resources::LoadAll<FloorDefinition>("levels"))
+    for (const auto* list : {&floor->actorListB, &floor->actorListC})
+      for (const auto& machine : *list)
+        EXPECT_TRUE(known.contains(machine->actorBody->GetNameKey()))
+            << machine->Name() << " is on " << floor->Name() << ", but not in levels/roster";
 }
 
 /// Or it trembles whenever frames and steps don't coincide.

@@ -24,10 +24,12 @@ class ContentDefinition : public Asset {
   std::string subtitleFallback;
   Ref<Asset> caption;  ///< tells of it when the player meets it for the first time
   std::string kind;    ///< has a sign in GameSettings::tuningEntries
-  int unlockPrice = 0;
+
+  // Levels offer only what is the player's own.
+  int unlockPrice = 0;             ///< coins for which the shop makes it his own
+  bool unlockedByDefault = false;  ///< it is from the start
+  std::string requiredDiscovery;   ///< a deed that earns it; not for sale before. None for most
   bool excludedFromPools = false;  ///< no level offers it and no collection shows it
-  bool unlockedByDefault = false;
-  std::string requiredDiscovery;  ///< what must have been found before it is offered
 
   const std::string& Id();
   std::string DisplayName() const;
