@@ -436,6 +436,20 @@ static float SunkBy(Vector3 place, float radius) {
   return top ? kMost - top.distance + kAbove : 0;
 }
 
+/// By its weight and the air. Gives the way that it would go meanwhile.
+Vector3 Projectile::ChangeVelocity(float seconds) {
+  Vector3 fall;
+  if (!weapon_->projectileNoGravity && !IsSteered()) fall = *Physics::gravity * seconds;
+  const Vector3 before = flight_.lastVelocity = flight_.velocity;
+  flight_.velocity = (before + fall) * Mathf::Max(0.f, 1 - weapon_->projectileDrag * seconds);
+  return (before + flight_.velocity) * (seconds / 2);
+}
+
+void Projectile::RestOn(const Ref<Transform>& ground) {
+  flight_.ground = ground;
+  flight_.restingPlace = ground->InverseTransformPoint(transform->Position());
+}
+
 /// Without a Rigidbody it feels its way ahead.
 void Projectile::Fly(float seconds) {
   constexpr int kMostTouches = 8;
@@ -445,15 +459,7 @@ void Projectile::Fly(float seconds) {
   if (seconds <= 0) return;
   const auto ground = std::exchange(flight_.ground, {});
   if (ground) transform->SetPosition(ground->TransformPoint(flight_.restingPlace));  // it may move
-  const auto rest = [this](const Ref<Transform>& on) {
-    flight_.ground = on;
-    flight_.restingPlace = on->InverseTransformPoint(transform->Position());
-  };
-  Vector3 fall;
-  if (!weapon_->projectileNoGravity && !IsSteered()) fall = *Physics::gravity * seconds;
-  const Vector3 before = flight_.lastVelocity = flight_.velocity;
-  flight_.velocity = (before + fall) * Mathf::Max(0.f, 1 - weapon_->projectileDrag * seconds);
-  Vector3 way = (before + flight_.velocity) * (seconds / 2);
+  Vector3 way = ChangeVelocity(seconds);
 
   Vector3 place = transform->Position();
   if (!ground && weapon_->stopOutsideMask) place += Vector3::Up * SunkBy(place, radius);
@@ -466,7 +472,7 @@ void Projectile::Fly(float seconds) {
       if (touches == 0 && owner_ && owner_->isPlayerBody)
         flight_.wake = direction * Mathf::Min(left, kQuickest * seconds);
       transform->SetPosition(place + direction * left);
-      if (ground && left < kAbove) rest(ground);  // it only settles
+      if (ground && left < kAbove) RestOn(ground);  // it only settles
       return;
     }
     place += direction * hit.distance;
@@ -487,7 +493,7 @@ void Projectile::Fly(float seconds) {
             flight_.stops.end())
           flight_.stops.push_back(hit.collider);
         transform->SetPosition(place + hit.normal * kAbove);
-        rest(hit.collider->transform);
+        RestOn(hit.collider->transform);
         return;
       case After::Sticks:
       case After::Ends:

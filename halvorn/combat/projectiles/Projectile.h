@@ -169,6 +169,8 @@ class Projectile : public Behaviour, public PoolHooks {
   void LeaveHand();
   void Spiral(float seconds);
   void Fly(float seconds);
+  Vector3 ChangeVelocity(float seconds);
+  void RestOn(const Ref<Transform>& ground);
   RaycastHit Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const;
 
   // What it meets.

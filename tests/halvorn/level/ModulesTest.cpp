@@ -141,6 +141,61 @@ void ExpectNoWayOverTheWalls(Vector3 extent) {
           << "a way out over the walls at " << at.x << " " << at.z;
 }
 
+/// Each has a floor, and nothing stands in it. Gives a place just inside each.
+std::vector<Vector3> ExpectWaysIn(Room& room) {
+  std::vector<Vector3> thresholds;
+  for (const ConnectionPoint& point : room.ConnectionPoints()) {
+    SCOPED_TRACE(Text("way ", point.cell.ToString()));
+    EXPECT_FALSE(Physics::CheckSphere(point.localPosition + Vector3::Down, 2.5f, kSolidLayers));
+    Vector3 inside = point.localPosition + point.localRotation * Vector3::Back * 3;
+    EXPECT_TRUE(FindFloor(inside, 5));
+    EXPECT_NEAR(inside.y, point.localPosition.y - 4, 0.2f);
+    thresholds.push_back(inside);
+    Vector3 arrival = point.localPosition + point.localRotation * Vector3::Back * 7;
+    EXPECT_TRUE(FindFloor(arrival, 5) && HasRoomToStand(arrival))
+        << "whoever is carried into the level is set down in something";
+  }
+  return thresholds;
+}
+
+void ExpectRoomForThings(const Room& room, const Walk& walk) {
+  ExpectSpots<ItemSpawnPoint>(room, 3, &walk);
+  for (const Ref<ItemSpawnPoint> spot : room.GetComponentsInChildren<ItemSpawnPoint>()) {
+    constexpr float kThing = 1.5f;
+    const Vector3 at = spot->transform->Position();
+    EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * (kThing + 0.2f), kThing, kSolidLayers))
+        << "a sun would stick in something at " << at.x << " " << at.y << " " << at.z;
+  }
+  ExpectSpots<ObjectSpawnPoint>(room, 3, &walk);
+}
+
+void ExpectRoomForMachines(const Room& room, const Walk& walk,
+                           const std::vector<Vector3>& thresholds) {
+  if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, 4, &walk);
+  for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>()) {
+    constexpr float kMachine = 1.5f;
+    const Vector3 at = spot->transform->Position();
+    EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * kMachine, kMachine, kSolidLayers))
+        << "a machine would stick in something at " << at.x << " " << at.y << " " << at.z;
+    for (Vector3 place : thresholds)
+      EXPECT_GT(Vector3::Distance(spot->transform->Position(), place), 9)
+          << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
+  }
+}
+
+void ExpectRoomForFlyers(const Room& room, const std::vector<Vector3>& thresholds) {
+  ExpectSpots<NavNode>(room, 1);
+  std::vector<Vector3> places = thresholds;
+  for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>())
+    places.push_back(spot->transform->Position());
+  ExpectNodesWithinReach(room, places);
+  for (const Ref<NavNode> node : room.GetComponentsInChildren<NavNode>()) {
+    const Vector3 at = node->transform->Position();
+    EXPECT_FALSE(Physics::CheckSphere(at, 0.7f, kSolidLayers))
+        << "a dart would begin in something at " << at.x << " " << at.y << " " << at.z;
+  }
+}
+
 /// Each room, or that which ROOM names, and several times if the seed decides what stands in it:
 /// of one room nearly all that there may be.
 std::vector<Ref<GameObject>> FurnishedRooms() {
@@ -184,18 +239,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
                     part->WorldBounds().Size().y < 3.5f)
             << part->Name() << " would come back around a machine";
 
-    std::vector<Vector3> thresholds;
-    for (const ConnectionPoint& point : room.ConnectionPoints()) {
-      SCOPED_TRACE(Text("way ", point.cell.ToString()));
-      EXPECT_FALSE(Physics::CheckSphere(point.localPosition + Vector3::Down, 2.5f, kSolidLayers));
-      Vector3 inside = point.localPosition + point.localRotation * Vector3::Back * 3;
-      EXPECT_TRUE(FindFloor(inside, 5));
-      EXPECT_NEAR(inside.y, point.localPosition.y - 4, 0.2f);
-      thresholds.push_back(inside);
-      Vector3 arrival = point.localPosition + point.localRotation * Vector3::Back * 7;
-      EXPECT_TRUE(FindFloor(arrival, 5) && HasRoomToStand(arrival))
-          << "whoever is carried into the level is set down in something";
-    }
+    const std::vector<Vector3> thresholds = ExpectWaysIn(room);
     ASSERT_FALSE(thresholds.empty());
     const Walk walk(thresholds[0]);
     for (Vector3 place : thresholds)
@@ -203,39 +247,15 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
           << "no way on foot to " << place.x << " " << place.y << " " << place.z;
     ExpectNoTraps(walk, thresholds[0]);
 
-    ExpectSpots<ItemSpawnPoint>(room, 3, &walk);
-    for (const Ref<ItemSpawnPoint> spot : room.GetComponentsInChildren<ItemSpawnPoint>()) {
-      constexpr float kThing = 1.5f;
-      const Vector3 at = spot->transform->Position();
-      EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * (kThing + 0.2f), kThing, kSolidLayers))
-          << "a sun would stick in something at " << at.x << " " << at.y << " " << at.z;
-    }
-    ExpectSpots<ObjectSpawnPoint>(room, 3, &walk);
-    if (!room.HasAnyTag({"quiet"})) ExpectSpots<ActorSpawnPoint>(room, 4, &walk);
-    for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>()) {
-      constexpr float kMachine = 1.5f;
-      const Vector3 at = spot->transform->Position();
-      EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * kMachine, kMachine, kSolidLayers))
-          << "a machine would stick in something at " << at.x << " " << at.y << " " << at.z;
-      for (Vector3 place : thresholds)
-        EXPECT_GT(Vector3::Distance(spot->transform->Position(), place), 9)
-            << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
-    }
-    ExpectSpots<NavNode>(room, 1);
-    std::vector<Vector3> places = thresholds;
-    for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>())
-      places.push_back(spot->transform->Position());
-    ExpectNodesWithinReach(room, places);
-    for (const Ref<NavNode> node : room.GetComponentsInChildren<NavNode>()) {
-      const Vector3 at = node->transform->Position();
-      EXPECT_FALSE(Physics::CheckSphere(at, 0.7f, kSolidLayers))
-          << "a dart would begin in something at " << at.x << " " << at.y << " " << at.z;
-    }
+    ExpectRoomForThings(room, walk);
+    ExpectRoomForMachines(room, walk, thresholds);
+    ExpectRoomForFlyers(room, thresholds);
     ExpectSpots<MountSpawnPoint>(room, 1);
     ExpectFreeFlights(room);
     ExpectFreeCoins(room);
     ExpectNoWayOverTheWalls(extent);
     Object::DestroyImmediate(object);
+    if (std::getenv("ROOM") && HasFailure()) return;  // most faults are in all its furnishings
   }
 }
 
