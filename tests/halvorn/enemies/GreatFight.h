@@ -26,7 +26,8 @@ struct GreatFight : Arena {
   bool RunUntil(Reached reached, float seconds) {
     for (float now = 0; now < seconds; now += frame) {
       if (reached()) return true;
-      player->damageHandler->ResetHealth();
+      // In each frame it would keep him from walking.
+      if (player->HealthFraction() < 0.5f) player->damageHandler->ResetHealth();
       world.Step(frame);
     }
     return reached();
