@@ -189,11 +189,11 @@ void ReturningThrownWeapon::Recall() {
 
 void ReturningThrownWeapon::FlyBack(float seconds) {
   returnProgress_ = returnDuration > 0 ? Mathf::Clamp01(time_ / returnDuration) : 1;
-  if (returnProgress_ >= 1) return Catch();
   const float ease = TweenUtility::EaseInQuad(returnProgress_, 0, 1, 1);
   const Vector3 next = Vector3::Lerp(start_, hand_->TransformPoint(handPosition_), ease);
   const Vector3 way = next - transform->Position();
   Cut(way.Normalized(), way.Magnitude());
+  if (returnProgress_ >= 1) return Catch();
   transform->SetPosition(next);
   transform->SetRotation(transform->Rotation() * Quaternion::Euler(0, -spin * seconds, 0));
   transform->SetLocalScale(Vector3::Lerp(Vector3::One * flightScale, SizeInHand(), ease));

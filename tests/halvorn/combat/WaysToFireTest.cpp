@@ -427,6 +427,22 @@ TEST_F(WayToFire, ComesBackWithoutWhatItWasStuckIn) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
+/// It is so fast there that the last frame of its way is metres long.
+TEST_F(WayToFire, CutsOnItsWayHomeUpToTheHand) {
+  const float damage = Take("weapons/swallow")->HeldWeapon()->damage;
+  const auto victim = Target({0, 1.7f, 2}, 1000);
+  Aim(victim->transform->Position());
+  for (const float rate : {30, 31, 60, 144}) {
+    const float before = victim->health;
+    InputEvents::SetAction("Fire1");
+    for (int frame = 0; frame < 2 * rate; ++frame) {
+      world.Step(1 / rate);
+      InputEvents::SetAction("Fire1", 0);
+    }
+    EXPECT_EQ(before - victim->health, 2 * damage) << rate << " frames a second";
+  }
+}
+
 /// Also while he falls, at any frame rate.
 TEST_F(WayToFire, GlidesHomeAndIsAsLargeThereAsInTheHand) {
   const auto hand = Take("weapons/swallow");
