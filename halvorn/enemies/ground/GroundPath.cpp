@@ -7,6 +7,7 @@
 
 #include "engine/physics/Physics.h"
 #include "halvorn/util/LayerRules.h"
+#include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
@@ -103,8 +104,13 @@ bool GroundPath::Search(int places) {
 }
 
 std::vector<Vector3> GroundPath::Places() const {
+  constexpr float kPast = 0.6f;  // of a step past an edge, or it would hang there by its belly
   std::vector<Vector3> way;
-  for (int i = nearest_; i > 0; i = places_[i].from) way.push_back(places_[i].floor);
+  for (int i = nearest_; i > 0; i = places_[i].from) {
+    const Vector3 floor = places_[i].floor, before = places_[places_[i].from].floor;
+    const bool drops = floor.y < before.y - kDeep;
+    way.push_back(drops ? floor + SpatialMath::Flatten(floor - before) * kPast : floor);
+  }
   std::ranges::reverse(way);
   return way;
 }

@@ -396,14 +396,18 @@ Routine WanderingCreature::SeekPath() {
 
 /// False when it has none, or has come to its end.
 bool WanderingCreature::FollowsPath() {
-  constexpr float kPassed = 1.2f, kBelow = 2;  // metres
+  constexpr float kPassed = 1.2f, kThere = 0.7f, kBelow = 2;  // metres
+  constexpr float kFalls = 1;                                 // metres a second
   const auto isPassed = [this](Vector3 place) {
     const Vector3 way = place - transform->Position();
     return SpatialMath::Flatten(way).Magnitude() < kPassed && way.y > -kBelow;
   };
   path_.erase(path_.begin(), std::ranges::find_if_not(path_, isPassed));
   if (path_.empty()) return false;
-  const Vector3 on = SpatialMath::Flatten(path_.front() - transform->Position());
+  const Vector3 way = path_.front() - transform->Position();
+  const bool hangs = way.y < -kBelow && SpatialMath::Flatten(way).Magnitude() < kThere &&
+                     body_->Velocity().y > -kFalls;  // on the edge that it should drop from
+  const Vector3 on = hangs ? transform->Forward() : SpatialMath::Flatten(way);
   TurnTo(on);
   Change(acceleration, chaseSpeed);
   if (IsHeldUp())
