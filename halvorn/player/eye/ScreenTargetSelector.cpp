@@ -66,10 +66,13 @@ void ScreenTargetSelector::GatherTargets() {
         (searchRange != 0 && distance > searchRange) || !body.CanBeHit())
       continue;
     const auto parts = body.GetComponentsInChildren<DamageableBody>();
+    const auto canBeHurt = [](const auto& part) { return part->IsIntact(); };
+    const bool isOpen = std::ranges::any_of(parts, canBeHurt);
     bool isAdded = false;
     for (DamageableBody& part : Alive(parts)) {
       const auto collider = part.GetComponentInChildren<Collider>();
       if (!collider || !collider->enabled()) continue;
+      if (isOpen && !part.IsIntact()) continue;  // a shut eye beside the open one
       AddScreenTarget(part.transform, collider->WorldBounds());
       isAdded = true;
     }

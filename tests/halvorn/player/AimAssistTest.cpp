@@ -1,5 +1,6 @@
 #include "engine/input/InputKit.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
@@ -43,6 +44,28 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   Box({0, 2, 8}, {4, 4, 0.1f});
   help->UpdateTarget();
   EXPECT_FALSE(help->Target()) << "nor behind a wall";
+}
+
+TEST_F(AimAssist, StaysOnTheOneOpenEyeAmongShutOnes) {
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  const auto machine = world.Create("Machine", {0, 1.6f, 20});
+  machine->AddComponent<StunnableBody>()->kind = BodyKind::GreatMachine;
+  const auto eye = [&](float x) {
+    const auto object = world.Create("Eye", {x, 1.6f, 20});
+    object->transform->SetParent(machine->transform);
+    object->AddComponent<BoxCollider>()->SetSize({4, 4, 4});
+    return object->AddComponent<DamageableBody>();
+  };
+  const auto shut = eye(0), open = eye(1.5f);
+  Aim({0.5f, 1.6f, 20});
+  for (const bool isShut : {false, true}) {
+    shut->invulnerable = isShut;
+    help->UpdateTarget();
+    EXPECT_EQ(help->Target(), (isShut ? open : shut)->transform);
+  }
+  open->invulnerable = true;
+  help->UpdateTarget();
+  EXPECT_EQ(help->Target(), shut->transform) << "it will open";
 }
 
 TEST_F(AimAssist, RestsOnWhatLooksSmall) {
