@@ -148,6 +148,7 @@ Routine SceneLoader::LoadRoutine() {
     co_await NextFrame();
   }
   if (isAwaited()) Log::Error("The level isn't built; the curtain rises all the same");
+  progressFill->SetFillAmount(1);
 
   isSceneReady = true;
   if (const auto pause = PauseController::Instance()) pause->Apply();

@@ -101,13 +101,23 @@ ThreeSegmentRig::ThreeSegmentRig() {
            ChainBone::Between(jointB_, wrist_, hinge), ChainBone::Hanging(limb_.endNode)};
 }
 
+/// Folded until either its two sides lie on one another, or its two last bones do.
+static float ShortestSpan(float upper, float lower, float first, float middle, float last) {
+  const float split = upper - first, folded = middle - last;
+  const float between = 2 * split * lower;
+  const float bend =
+      between > 0 ? (split * split + lower * lower - folded * folded) / between : 1;  // a cosine
+  return std::sqrt(std::max(
+      upper * upper + lower * lower - 2 * upper * lower * Mathf::Clamp(bend, -1.f, 1.f), 0.f));
+}
+
 void ThreeSegmentRig::Rebuild() {
   bendDirection_.localAxis = bendAxis.Normalized();
   const float scale = Scale(), whole = length1 + length2 + length3;
   const float first = splitAtStart ? length1 : length3, last = splitAtStart ? length3 : length1;
-  const float upper = first + length2 * middleSplit;
-  limb_.SetLengths(0, upper * scale, (whole - upper) * scale, first * scale, length2 * scale,
-                   last * scale);
+  const float upper = first + length2 * middleSplit, lower = whole - upper;
+  limb_.SetLengths(0, upper * scale, lower * scale, first * scale, length2 * scale, last * scale);
+  minDistance_ = ShortestSpan(upper, lower, first, length2, last) * scale * kNearlyFolded;
   limb_.poleSign = flipSecondBend ? -1 : 1;
   const float lengths[] = {length1, length2, length3, endLength};
   for (std::size_t i = 0; i < bones.size(); ++i) bones[i].length = lengths[i] * scale;
@@ -117,7 +127,7 @@ void ThreeSegmentRig::Rebuild() {
 
 void ThreeSegmentRig::SolveSegments(float dt) {
   const Vector3 foot = targetRotation * Vector3::Up * bones[3].length;
-  const Vector3 wrist = Goal(targetPosition + foot, 0);
+  const Vector3 wrist = Goal(targetPosition + foot, minDistance_);
   outputPosition = wrist - foot;
   reachRatio = Vector3::Distance(rootPosition, wrist) / maxDistance;
   root_->value = rootPosition;

@@ -70,6 +70,7 @@ class ThreeSegmentRig : public SegmentRig {
   void Rebuild() override;
 
  private:
+  float minDistance_ = 0;   ///< metres; nearer, and its bones would come apart
   DoubleBendSegment limb_;  ///< begins at the limb's end if that is where the first bone lies
   BendDirectionConstraint bendDirection_;
   SharedPoint root_ = MakePoint(), jointA_ = MakePoint(), jointB_ = MakePoint(),

@@ -68,6 +68,26 @@ TEST(LimbRig, BendsThreeBonesFromEitherEnd) {
   }
 }
 
+TEST(LimbRig, KeepsThreeBonesTogetherHoweverNearItsTargetIs) {
+  for (const Vector3 lengths : {Vector3(0.4f, 1, 2), Vector3(1.5f, 1, 0.3f)}) {
+    for (const bool splitAtStart : {true, false}) {
+      World world;
+      const auto leg = Add<ThreeSegmentRig>(world, 4);
+      leg->length1 = lengths.x;
+      leg->length2 = lengths.y;
+      leg->length3 = lengths.z;
+      leg->middleSplit = 0.8f;
+      leg->splitAtStart = splitAtStart;
+      leg->target = world.Create("Target", {0.1f, 4.6f, 0})->transform;
+      world.Step();
+      const auto place = [&](int bone) { return leg->boundTransforms[bone]->Position(); };
+      EXPECT_NEAR(Vector3::Distance(place(0), place(1)), lengths.x, 0.01f);
+      EXPECT_NEAR(Vector3::Distance(place(1), place(2)), lengths.y, 0.01f);
+      EXPECT_NEAR(Vector3::Distance(place(2), place(3)), lengths.z, 0.01f);
+    }
+  }
+}
+
 TEST(LimbRig, GivesItsObjectsBackToTheAnimation) {
   World world;
   const auto arm = Add<TwoBoneRig>(world, 2);
