@@ -193,6 +193,7 @@ void PlayerCharacter::Replace(bool goesOn) {
     SceneManager::SetActiveScene(anchor->gameObject->GetScene());
   Instantiate(GameSettings::Instance()->playerPrefab);
   Instance()->runMode = false;
+  Instance()->RefreshCrosshairHidden();
   if (!goesOn || !character) return;
   Instance()->AssignProfile(character);
   Instance()->damageHandler->health = health;
