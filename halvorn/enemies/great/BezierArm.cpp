@@ -31,8 +31,9 @@ void BezierArm::FixedUpdate() {
   constexpr float kTipRate = 400;  // degrees a second; it has groped about elsewhere
   if (!root || !head || Time::timeScale == 0) return;
   const bool draws = retracting_ && !restLinks.empty();
+  const float wayBack = std::max(retractTime, Time::fixedDeltaTime);
   const float before = std::exchange(
-      retracted_, Mathf::MoveTowards(retracted_, draws ? retractTime : 0, Time::fixedDeltaTime));
+      retracted_, Mathf::MoveTowards(retracted_, draws ? wayBack : 0, Time::fixedDeltaTime));
   if (LevelAlertManager::IsPlayerSafe()) {
     if (retracted_ == before) return;  // it hangs where it was
   } else {
@@ -50,9 +51,9 @@ void BezierArm::FixedUpdate() {
       tip->SetRotation(Quaternion::RotateTowards(tip->Rotation(), follower->Rotation(),
                                                  kTipRate * Time::fixedDeltaTime));
   }
-  if (before == 0 || before == retractTime) turns_.clear();
+  if (before == 0 || before == wayBack) turns_.clear();
   if (retracted_ > 0 && chainMode)
-    DrawBack(TweenUtility::Ease01(retracted_ / retractTime, Easing::InOutCubic));
+    DrawBack(TweenUtility::Ease01(retracted_ / wayBack, Easing::InOutCubic));
 }
 
 void BezierArm::TurnToPlayer(Transform& piece, Vector3 from) const {

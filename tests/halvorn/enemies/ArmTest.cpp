@@ -50,6 +50,17 @@ TEST_F(Lash, CoilsUpForWhoHurtsItFromAfar) {
   EXPECT_TRUE(hurt()) << "it uncoils by itself";
 }
 
+TEST_F(Lash, DrawsBackAtOnceIfThatTakesNoTime) {
+  lash->arm->retractTime = 0;
+  player->motor->SetPosition({0, 0, -30});
+  world.Run(0.1f);
+  for (std::size_t i = 1; i < lash->arm->links.size(); ++i)
+    EXPECT_LT(
+        Vector3::Distance(lash->arm->links[i]->Position(), lash->arm->restLinks[i]->Position()),
+        0.01f)
+        << i;
+}
+
 /// Wherever somebody runs meanwhile, and however near he comes.
 TEST_F(Lash, NeverTurnsALinkOverInOneStep) {
   constexpr float kMost = 60;  // degrees
