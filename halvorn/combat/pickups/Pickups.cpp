@@ -128,17 +128,15 @@ void SlowMotionPickup::Respawn() {
 
 bool TimedEffectPickup::TryGive(PlayerCharacter& recipient) {
   if (effectTimer_.IsValid()) return false;
-  for (const auto& other : FindObjectsOfType<TimedEffectPickup>(true))
-    if (other->effect == effect) other->holder_ = {};  // it would end this one early
   holder_ = &recipient;
-  recipient.hub->Broadcast(effect, true);
+  recipient.hub->Share(effect, true);
   TimerScheduler::Schedule(respawnTime, Bind<&TimedEffectPickup::End>(this), &effectTimer_);
   PlayTakenSound();
   return true;
 }
 
 void TimedEffectPickup::End() {
-  if (const auto holder = std::exchange(holder_, {})) holder->hub->Broadcast(effect, false);
+  if (const auto holder = std::exchange(holder_, {})) holder->hub->Share(effect, false);
 }
 
 void TimedEffectPickup::OnDestroy() { End(); }

@@ -45,6 +45,12 @@ void RootHandlerHub::Broadcast(std::string_view profile, bool active, bool recur
     part.SetProfileActive(profile, active, recursive, includeInactive);
 }
 
+void RootHandlerHub::Share(std::string_view profile, bool active) {
+  int& wanted = shares_[std::string(profile)];
+  wanted += active ? 1 : -1;
+  if (wanted == (active ? 1 : 0)) Broadcast(profile, active);
+}
+
 /// Activities may do without profiles.
 bool RootHandlerHub::IsKnown(std::string_view profile) const {
   const auto isActivity = [&](const RouterMessage* message) {

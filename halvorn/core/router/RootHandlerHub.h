@@ -1,6 +1,8 @@
 #pragma once
 
+#include <map>
 #include <memory>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -26,6 +28,8 @@ class RootHandlerHub : public MessageRouter {
   /// FrameworkBehaviour::SetProfileActive on all of them.
   void Broadcast(std::string_view profile, bool active, bool recursive = true,
                  bool includeInactive = false);
+  /// The same for one of several who may want it at once: it lasts until the last one lets go.
+  void Share(std::string_view profile, bool active);
   /// Brings the profiles in line with all activities.
   void ApplyToggleStates();
   void ResetParameters();
@@ -39,6 +43,7 @@ class RootHandlerHub : public MessageRouter {
   struct ProfileSwitch;
   std::vector<Ref<FrameworkBehaviour>> components_;
   std::vector<std::shared_ptr<ProfileSwitch>> switches_;
+  std::map<std::string, int, std::less<>> shares_;  ///< how many want each profile
 
   TYPE(RootHandlerHub, MessageRouter)
 };

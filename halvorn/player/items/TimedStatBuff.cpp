@@ -35,7 +35,7 @@ void TimedStatBuff::End() {
 void TimedStatBuff::Change(int sign) const {
   if (!player_ || !player_->body) return;
   player_->body->damageFactor += static_cast<float>(sign) * amount;
-  if (!rigState.empty()) player_->hub->Broadcast(rigState, sign > 0);
+  if (!rigState.empty()) player_->hub->Share(rigState, sign > 0);
 }
 
 }  // namespace halvorn

@@ -68,7 +68,7 @@ void StatModifierDefinition::Change(int sign) const {
   player->mapRevealFactor += amount * revealBonus;
   AddShare(player->noiseReduction, noiseReduction, amount);
   player->damageHandler->maxHealth += amount * static_cast<float>(hitPointBonus);
-  if (!rigState.empty()) player->hub->Broadcast(rigState, sign > 0);
+  if (!rigState.empty()) player->hub->Share(rigState, sign > 0);
 }
 
 }  // namespace halvorn

@@ -4,6 +4,8 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/player/items/TimedStatBuff.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -270,6 +272,24 @@ TEST_F(Abilities, ChangeWithWhatHeWears) {
   player->SetTool(nullptr);
   EXPECT_TRUE(jumps());
   EXPECT_FALSE(player->motor->IsProfileActive("Aloft"));
+}
+
+TEST_F(Abilities, KeepAStateUntilTheLastThingThatGivesItIsGone) {
+  const Ref<StatModifierDefinition> feather = new StatModifierDefinition;
+  feather->statFlag = true;
+  feather->rigState = "Aloft";
+  const auto isAloft = [&] { return player->motor->IsProfileActive("Aloft"); };
+  for (int i = 0; i < 2; ++i) player->AddCarriedItem(feather);
+  const auto gust = world.Create<TimedStatBuff>();
+  gust->rigState = "Aloft";
+  gust->duration = 1;
+  world.Run(0.1f);
+  player->RemoveCarriedItem(feather);
+  EXPECT_TRUE(isAloft()) << "he has another one";
+  world.Run(1.1f);
+  EXPECT_TRUE(isAloft());
+  player->RemoveCarriedItem(feather);
+  EXPECT_FALSE(isAloft());
 }
 
 TEST_F(Abilities, HoversUntilItsEnergyIsSpent) {
