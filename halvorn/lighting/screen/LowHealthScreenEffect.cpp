@@ -1,5 +1,8 @@
 #include "halvorn/lighting/screen/LowHealthScreenEffect.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -64,13 +67,22 @@ Routine LowHealthScreenEffect::GradeRoutine(float saturation, float contrast) {
     elapsed += Time::deltaTime;
     saturation_ = Mathf::Lerp(fromSaturation, saturation, elapsed / gradeDuration);
     contrastNow = Mathf::Lerp(fromContrast, contrast, elapsed / gradeDuration);
-    if (!PostProcessFeedbackDriver::IsTransitioning()) {  // else that takes it from here
-      colorGradingSettings_->saturation.value = Saturation();
-      // Without its colours a bright hall would be as white as machines.
-      colorGradingSettings_->postExposure.value = Exposure();
-    }
     co_await EndOfFrame();
   }
+}
+
+/// Without its colours a bright hall would be as white as machines, and the more so under a tint
+/// that makes it brighter: who burns sees one.
+float LowHealthScreenEffect::Exposure() const {
+  if (saturation_ == 0) return 0;
+  const float tint = colorGradingSettings_->colorFilter.value.Grayscale();
+  return saturation_ / 80 + saturation_ / 100 * std::log2(std::max(tint, 1.0f));
+}
+
+void LowHealthScreenEffect::LateUpdate() {
+  if (!colorGradingSettings_ || PostProcessFeedbackDriver::IsTransitioning()) return;
+  colorGradingSettings_->saturation.value = Saturation();
+  colorGradingSettings_->postExposure.value = Exposure();
 }
 
 }  // namespace halvorn

@@ -22,12 +22,13 @@ class LowHealthScreenEffect : public SingletonBehaviour<LowHealthScreenEffect> {
   Ref<PostProcessVolume> gradingVolume;  ///< its own copy of the profile is changed
 
   // What is gone of the colours now. Whoever changes them too begins there and ends there.
-  float Saturation() const { return saturation_; }     ///< -100 to 0
-  float Exposure() const { return saturation_ / 80; }  ///< stops
+  float Saturation() const { return saturation_; }  ///< -100 to 0
+  float Exposure() const;                           ///< stops
 
  protected:
   void Awake() override;
   void Update() override;
+  void LateUpdate() override;
 
  private:
   bool IsLow() const;

@@ -138,6 +138,24 @@ TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
   EXPECT_EQ(Find<ColorGrading>()->saturation.value, 0);
 }
 
+TEST_F(Picture, StaysDarkEnoughForWhoBurnsNearDeath) {
+  const auto health = player->GetComponent<PlayerDamageHandler>();
+  const auto colours = Find<ColorGrading>();
+  player->runMode = true;
+  health->health = 1;
+  health->lastHitTime = Time::time;
+  world.Run(2);
+  const float usual = colours->postExposure.value;
+  ScreenFeedback::Instance()->PlayHotPulse();
+  world.Run(0.5f);
+  const float tint = colours->colorFilter.value.Grayscale();
+  EXPECT_GT(tint, 3);
+  EXPECT_LT(tint * std::exp2(colours->postExposure.value), 1) << "white hides who attacks";
+  ScreenFeedback::Instance()->EndPulse();
+  world.Run(0.5f);
+  EXPECT_NEAR(colours->postExposure.value, usual, 0.01f);
+}
+
 TEST_F(Picture, StaysWhiteWhenPainEndsMeanwhile) {
   const auto health = player->GetComponent<PlayerDamageHandler>();
   const auto colours = Find<ColorGrading>();
