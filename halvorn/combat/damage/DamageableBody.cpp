@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -15,6 +16,7 @@
 #include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -111,6 +113,18 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
   if (actor && weapon->stunDuration > 0 && actor->kind != BodyKind::GreatMachine)
     actor->StunFor(weapon->stunDuration);
   return !victim || victim->IsDead();
+}
+
+void DamageableBody::TellIfItHolds(const Ref<StunnableBody>& striker, GameObject& struck) {
+  constexpr std::string_view kArmour = "Armour_Holds";
+  if (!striker || !striker->isPlayerBody) return;
+  const auto& machine = *struck.transform->Root();
+  const auto body = struck.GetComponentInParent<DamageableBody>();
+  const auto great = machine.GetComponent<EnemyBase>();
+  if (!machine.GetComponent<StunnableBody>() || (body && body->IsIntact()) ||
+      (great && great->IsDead()) || SoundEngine::IsPlaying(kArmour, &struck))  // once for a volley
+    return;
+  SoundEventManager::PostEvent(kArmour, &struck);
 }
 
 /// Its own hit points, whoever was struck in its place.

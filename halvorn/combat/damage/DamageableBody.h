@@ -82,6 +82,9 @@ class DamageableBody : public HealthComponent {
   /// The same by a weapon that meets it at a point. It also stuns whose body this is. True when it
   /// leaves no hit points.
   bool TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon);
+  /// Lets the player hear when what he strikes takes no harm, so that he aims elsewhere. Also
+  /// where a machine has no body at all.
+  static void TellIfItHolds(const Ref<StunnableBody>& striker, GameObject& struck);
   using HealthComponent::Kill;
   void Kill();
 

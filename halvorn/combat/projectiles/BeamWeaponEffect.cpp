@@ -143,6 +143,7 @@ void BeamWeaponEffect::Strike(const RaycastHit& hit) {
 
 void BeamWeaponEffect::Hurt(HealthComponent& health, WeaponItem& weapon, const RaycastHit& hit) {
   const auto& owner = controller_->ownerBody;
+  DamageableBody::TellIfItHolds(owner, *health.gameObject);
   if (auto* body = dynamic_cast<DamageableBody*>(&health)) {
     body->TakeHit(weapon.DamageOf(owner), hit.point, hit.normal, &weapon);
     return;

@@ -12,7 +12,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -136,6 +136,7 @@ void HitscanBullet::ShowImpact() {
 }
 
 void HitscanBullet::Hurt(GameObject& target) const {
+  if (owner) DamageableBody::TellIfItHolds(owner->GetComponent<StunnableBody>(), target);
   const DamageInfo hit{.amount = damage,
                        .instigator = owner ? owner->transform : nullptr,
                        .source = owner ? owner->transform : nullptr,

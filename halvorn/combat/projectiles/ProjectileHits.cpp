@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
@@ -32,7 +31,7 @@
 
 namespace halvorn {
 
-constexpr std::string_view kDeflectEvent = "Deflect", kArmourEvent = "Armour_Holds";
+constexpr std::string_view kDeflectEvent = "Deflect";
 
 static bool IsUnder(const Ref<Component>& part, const Ref<Transform>& root) {
   return part && part->transform->Root() == root;
@@ -305,11 +304,7 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   }
 
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
-  const auto great = root.GetComponent<EnemyBase>();
-  const bool holds = actor && owner_ && owner_->isPlayerBody && (!body || !body->IsIntact()) &&
-                     !(great && great->IsDead());
-  if (holds && !SoundEngine::IsPlaying(kArmourEvent, &touch.object))  // once for a volley
-    SoundEventManager::PostEvent(kArmourEvent, &touch.object);        // he should aim elsewhere
+  DamageableBody::TellIfItHolds(owner_, touch.object);
   if (!body) return HurtThing(touch) ? Struck::HurtBody : Struck::Thing;
   const bool isGone = body->IsBroken() && body->destroyRootOnBreak;  // with this frame
   if (isGone) return Struck::Unmeant;  // the rest of a volley flies on to who is behind

@@ -77,6 +77,7 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   if (!body) return;
   const auto item = body->GetComponentInParent<WorldItem>();
   StopPlayer(item && !item->HasLinkedObject());
+  DamageableBody::TellIfItHolds(owner->ownerBody, *other.gameObject);
   body->TakeHit(weapon->DamageOf(owner->ownerBody), point, (here - point).Normalized(), weapon);
   ShakeCamera(*weapon);
   if (const auto player = PlayerCharacter::Instance(); player && player->jumpAbility)

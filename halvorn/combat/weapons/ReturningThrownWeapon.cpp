@@ -133,6 +133,7 @@ void ReturningThrownWeapon::Cut(Vector3 way, float length) {
         std::find(cut_.begin(), cut_.end(), body) != cut_.end())
       continue;
     cut_.push_back(body);
+    DamageableBody::TellIfItHolds(owner->ownerBody, *hit.collider->gameObject);
     body->TakeHit(weapon.DamageOf(owner->ownerBody), hit.point, hit.normal, &weapon);
     if (const auto spark = weapon.SpawnHitEffect(*transform))
       spark->transform->SetPosition(hit.point);

@@ -922,6 +922,26 @@ TEST_F(WayToFire, PoursNoLongerForWhoOnlyTaps) {
   EXPECT_LT(shownFor(0.05f, 0.07f), held * 1.1f);
 }
 
+/// Whatever he strikes it with.
+TEST_F(WayToFire, LetsHimHearWhenArmourHolds) {
+  world.Create<SoundEventManager>();
+  const auto machine = Target({0, 1.6f, 2}, 1000, Layer::Actor);
+  machine->gameObject->AddComponent<StunnableBody>()->kind = BodyKind::Machine;
+  for (const char* weapon : {"finch", "falcon", "hoopoe", "shrike", "ibis", "swallow"}) {
+    Take(Text("weapons/", weapon));
+    world.Run(0.5f);
+    for (const bool holds : {false, true}) {
+      machine->invulnerable = holds;
+      Aim(machine->transform->Position());
+      SoundCapture sounds;
+      Fire(0.5f);
+      const auto isIt = [](const auto& post) { return post.event == "Armour_Holds"; };
+      EXPECT_EQ(std::ranges::any_of(sounds.Posts(), isIt), holds) << weapon;
+      world.Run(2);
+    }
+  }
+}
+
 TEST_F(WayToFire, IsHeardWheneverItPours) {
   world.Create<SoundEventManager>();
   Take("weapons/hoopoe");

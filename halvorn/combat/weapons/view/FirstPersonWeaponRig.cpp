@@ -10,7 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
@@ -118,7 +118,9 @@ void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
         eye_->transform->Forward() * (hitForce * WeaponItem::kPushTime), hit.point,
         ForceMode::Impulse);
   const auto owner = controller_ ? controller_->ownerBody : nullptr;
-  if (const auto health = HealthComponent::FindFor(hit.collider))
+  const auto health = HealthComponent::FindFor(hit.collider);
+  DamageableBody::TellIfItHolds(owner, *(health ? health->gameObject : hit.collider->gameObject));
+  if (health)
     health->ApplyDamage({.amount = meleeDamage * (owner ? owner->damageFactor : 1),
                          .instigator = CachedRoot(),
                          .source = transform,
