@@ -20,24 +20,13 @@
 
 namespace halvorn {
 
-DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPicture, unboundColour))
+DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPictures, unboundColour))
 DESCRIBE(ControlsRemapScreen,
          FIELDS(controllerTypes, excludedElementNames, reservedActionNames, bindingLimit,
                 listeningPrompt, timeOut, coolDown),
          CALLS(CancelListening))
 
 // ---- A row -------------------------------------------------------------------------------------
-
-static BindingLabel LabelOf(ElementMap& binding) {
-  return InputManager::Instance()->GetBindingLabel(&binding);
-}
-
-static std::string NamesOf(const std::vector<Ref<ElementMap>>& bindings, std::size_t first = 0) {
-  std::string names;
-  for (std::size_t i = first; i < bindings.size(); ++i)
-    names += (i > first ? " · " : "") + BindingGlyph::NameOf(LabelOf(*bindings[i]));
-  return names;
-}
 
 const InputAction* ControlsBindingRow::Find() const {
   const bool isHalf = action.ends_with('+') || action.ends_with('-');
@@ -78,32 +67,43 @@ void ControlsBindingRow::Refresh() {
                                         : side == AxisRange::Positive ? found->positiveLabel
                                                                       : found->negativeLabel);
   const auto bindings = screen->CollectElementMaps(*this);
-  const BindingLabel first = bindings.empty() ? BindingLabel() : LabelOf(*bindings.front());
-  const bool isBesidePicture = first.glyph && bindings.size() > 1;
-  BindingGlyph::Show(first, *keyPicture, *keyText);
   keyText->color = bindings.empty() ? unboundColour : boundColour_;
-  keyText->text = bindings.empty()
-                      ? Localizer::Translate("nothing")
-                      : NamesOf(bindings, isBesidePicture) + (isBesidePicture ? " ·" : "");
-  if (isBesidePicture) keyText->gameObject->SetActive(true);
-  PlaceText(isBesidePicture);
-}
-
-/// A picture stands at the end of the row.
-void ControlsBindingRow::PlaceText(bool besidePicture) {
-  constexpr float kGap = 8;
-  const auto picture = RectTransform::Of(*keyPicture);
-  const float room = besidePicture ? picture->Width() + kGap : 0;
-  RectTransform::Of(*keyText)->SetAnchoredPosition(picture->AnchoredPosition() - Vector2(room, 0));
+  ShowKeys(bindings, bindings.empty() ? Localizer::Translate("nothing") : "");
 }
 
 void ControlsBindingRow::ShowListening() {
-  const auto bindings = screen->CollectElementMaps(*this);
-  keyPicture->gameObject->SetActive(false);
-  PlaceText(false);
-  keyText->gameObject->SetActive(true);
-  const bool adds = screen->bindingLimit > 1 && !bindings.empty();
-  keyText->text = adds ? NamesOf(bindings) + " · ..." : "...";
+  const bool adds = screen->bindingLimit > 1;
+  ShowKeys(adds ? screen->CollectElementMaps(*this) : std::vector<Ref<ElementMap>>(), "...");
+}
+
+void ControlsBindingRow::ShowKeys(const std::vector<Ref<ElementMap>>& bindings,
+                                  std::string_view more) {
+  constexpr float kGap = 8;
+  Vector2 place = RectTransform::Of(*keyPictures.front())->AnchoredPosition();
+  std::string names;
+  const auto add = [&](std::string_view name) {
+    if (!name.empty()) names += Text(names.empty() ? "" : " · ", name);
+  };
+  std::size_t pictures = 0;
+  for (const auto& binding : bindings) {
+    const BindingLabel label = InputManager::Instance()->GetBindingLabel(binding);
+    if (!label.glyph || pictures == keyPictures.size()) {
+      add(BindingGlyph::NameOf(label));
+      continue;
+    }
+    Image& picture = *keyPictures[pictures++];
+    picture.sprite = label.glyph;
+    const auto rectangle = RectTransform::Of(picture);
+    rectangle->SetAnchoredPosition(place);
+    place.x -= rectangle->Width() + 2 * kGap;
+  }
+  add(more);
+  for (std::size_t i = 0; i < keyPictures.size(); ++i)
+    keyPictures[i]->gameObject->SetActive(i < pictures);
+  keyText->gameObject->SetActive(!names.empty());
+  keyText->text = names + (pictures > 0 ? " ·" : "");
+  if (pictures > 0) place.x += kGap;
+  RectTransform::Of(*keyText)->SetAnchoredPosition(place);
 }
 
 // ---- The page ----------------------------------------------------------------------------------

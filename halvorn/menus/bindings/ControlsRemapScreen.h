@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/Color.h"
@@ -22,8 +23,8 @@ class ControlsBindingRow : public Behaviour {
  public:
   std::string action;  ///< as in the settings of the input: "Jump", "MoveX-"
   Ref<Label> nameText, keyText;
-  Ref<Image> keyPicture;
-  Color unboundColour;  ///< of the text while there is no key
+  std::vector<Ref<Image>> keyPictures;  ///< from the end of the row on
+  Color unboundColour;                  ///< of the text while there is no key
 
   Ref<ControlsRemapScreen> screen;
 
@@ -40,7 +41,8 @@ class ControlsBindingRow : public Behaviour {
 
  private:
   void BeginRebind();
-  void PlaceText(bool besidePicture);
+  /// Those with a picture stand at the end of the row, the names of the others before them.
+  void ShowKeys(const std::vector<Ref<ElementMap>>& bindings, std::string_view more);
 
   Color boundColour_;
 

@@ -414,14 +414,27 @@ TEST_F(Menu, AThumbOnItsStickCanJumpAndDashToo) {
   page->Open();
   std::multiset<std::string> buttons;
   std::map<std::string, std::string> besidePictures;
+  Ref<ControlsBindingRow> jump;
   for (const auto& row : page->GetComponentsInChildren<ControlsBindingRow>()) {
     for (const auto& binding : page->CollectElementMaps(*row)) buttons.insert(binding->elementName);
-    if (row->keyPicture->gameObject->activeSelf() && row->keyText->gameObject->activeSelf())
+    if (row->keyPictures[0]->gameObject->activeSelf() && row->keyText->gameObject->activeSelf())
       besidePictures[row->action] = row->keyText->text;
+    if (row->action == "Jump") jump = row;
   }
   EXPECT_THAT(besidePictures, ElementsAre(Pair("Dash", "LS ·"), Pair("Jump", "RS ·")));
   EXPECT_EQ(std::set(buttons.begin(), buttons.end()).size(), buttons.size())
       << "one does one thing";
+
+  for (const char* button : {"B", "X"}) {
+    world.Run(0.5f);
+    page->StartListening(*jump);
+    const int id = InputElement::Find(ControllerKind::Joystick, button)->id;
+    InputEvents::Set(pad, id, 1);
+    world.Run(0.1f);
+    InputEvents::Set(pad, id, 0);
+  }
+  for (const auto& picture : jump->keyPictures) EXPECT_TRUE(picture->gameObject->activeSelf());
+  EXPECT_FALSE(jump->keyText->gameObject->activeSelf()) << "other controllers have other letters";
 }
 
 TEST_F(Menu, KeysAreKeptWhenTheWindowIsClosedOverThem) {
