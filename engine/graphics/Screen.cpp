@@ -43,12 +43,6 @@ SDL_Rect Room() {
   return {room.x + frame.x, room.y + frame.y, room.w - frame.w, room.h - frame.h};
 }
 
-bool IsWholeScreen(int width, int height) {
-  SDL_DisplayMode mode;
-  return SDL_GetDesktopDisplayMode(SDL_GetWindowDisplayIndex(screen.window), &mode) == 0 &&
-         mode.w == width && mode.h == height;
-}
-
 /// Gives the window the picture's size and lays it in the middle of the screen. Where that has no
 /// room for it, both become smaller: else the lower rows of pages could lie below its edge.
 void SizeWindow() {
@@ -227,7 +221,8 @@ void Screen::SetResolution(int width, int height, FullScreenMode mode) {
   screen.height = height;
   if (!screen.window) return;
   const bool full = mode == FullScreenMode::FullScreenWindow;
-  const bool goesBack = !full && IsFullScreen() && IsWholeScreen(width, height);
+  const bool goesBack =
+      !full && IsFullScreen() && Resolutions().back() == Vector2Int(width, height);
   SDL_SetWindowFullscreen(screen.window, full ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
   if (goesBack)
     SDL_GL_GetDrawableSize(screen.window, &screen.width, &screen.height);
@@ -244,9 +239,14 @@ Vector2Int Screen::WindowSize() {
 std::vector<Vector2Int> Screen::Resolutions() {
   std::vector<Vector2Int> sizes;
   const int display = screen.window ? SDL_GetWindowDisplayIndex(screen.window) : -1;
+  SDL_DisplayMode desktop{};
+  SDL_GetDesktopDisplayMode(display, &desktop);
+  // The desktop keeps its own size, which larger pictures would only be squeezed into. Its density
+  // is a rounded one.
+  const float widest = desktop.w * Density() + 2, highest = desktop.h * Density() + 2;
   for (int i = SDL_GetNumDisplayModes(display) - 1; i >= 0; --i) {
     SDL_DisplayMode mode;
-    if (SDL_GetDisplayMode(display, i, &mode) != 0) continue;
+    if (SDL_GetDisplayMode(display, i, &mode) != 0 || mode.w > widest || mode.h > highest) continue;
     // There is one for each refresh rate.
     const Vector2Int size(mode.w, mode.h);
     if (sizes.empty() || sizes.back() != size) sizes.push_back(size);

@@ -35,7 +35,8 @@ class Screen {
   static void SetResolution(int width, int height, FullScreenMode mode);
   /// In the desktop's own units, as Open takes it; 0 in full screen and without a window.
   static Vector2Int WindowSize();
-  static std::vector<Vector2Int> Resolutions();  ///< that full screen offers, small ones first
+  /// That full screen offers, small ones first; the last is that of the whole screen.
+  static std::vector<Vector2Int> Resolutions();
 
   /// The picture as it is shown.
   static Ref<RenderTexture> Picture();

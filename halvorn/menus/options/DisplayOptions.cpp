@@ -66,8 +66,9 @@ void QualityOption::Refresh() {
 int ResolutionOption::Count() const { return static_cast<int>(Screen::Resolutions().size()); }
 
 Vector2Int ResolutionOption::Size() const {
-  return index < 0 ? Vector2Int(Screen::width(), Screen::height())
-                   : Screen::Resolutions().at(index);
+  if (index < 0) return {Screen::width(), Screen::height()};
+  const auto sizes = Screen::Resolutions();  // fewer once he has changed to a smaller screen
+  return sizes[std::min<std::size_t>(index, sizes.size() - 1)];
 }
 
 void ResolutionOption::Reload() {
