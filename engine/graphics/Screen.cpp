@@ -59,6 +59,7 @@ void SizeWindow() {
   int widthBefore = 0, heightBefore = 0;
   SDL_GetWindowSize(screen.window, &widthBefore, &heightBefore);
   if (width == widthBefore && height == heightBefore) return;  // it stays where he has put it
+  SDL_RestoreWindow(screen.window);  // one that fills the desktop keeps its size
   SDL_SetWindowSize(screen.window, width, height);
   SDL_SetWindowPosition(screen.window, room.x + (room.w - width) / 2,
                         room.y + (room.h - height) / 2);
