@@ -117,7 +117,7 @@ void AudioSource::OnEnable() {
 void AudioSource::OnDisable() { Stop(); }
 
 void AudioSource::Listen() {
-  Ears::Now().Place(transform->Position(), Loudness(*this) * Bus::Volume(bus), spatialBlend,
+  Ears::Now().Place(transform->Position(), Loudness(*this) * Bus::Volume(bus, loop), spatialBlend,
                     Mathf::Max(minDistance, 0.01f), hidden_, hearing_);
   hearing_.pitch = paused_ ? 0 : Mathf::Max(0.f, pitch) * doppler_;
 }

@@ -23,8 +23,9 @@ float Product(std::string_view bus) {
 
 }  // namespace
 
-float Bus::Volume(std::string_view bus) {
-  return Product("Master") * (bus == "Master" ? 1 : Product(bus));
+float Bus::Volume(std::string_view bus, bool loops) {
+  return Product("Master") * (bus == "Master" ? 1 : Product(bus)) *
+         (loops ? Product(std::string(bus) + " loops") : 1);
 }
 
 void Bus::SetVolume(std::string_view bus, std::string_view by, float volume, float fade) {

@@ -7,7 +7,9 @@ namespace engine {
 /// Named groups of sounds with a volume of their own. Every sound goes through one, and all of them
 /// through "Master". A bus exists as soon as it is named.
 struct Bus {
-  static float Volume(std::string_view bus);
+  /// What loops in a bus goes through one more, so that it can be turned down alone: that of
+  /// "Effects" is "Effects loops".
+  static float Volume(std::string_view bus, bool loops = false);
 
   /// One factor of a bus's volume; `by` tells whose it is, so that several can turn it down at
   /// once.

@@ -109,7 +109,7 @@ void End(Emission& it, float seconds) {
 
 Hearing Listen(const Emission& it) {
   Hearing hearing;
-  float volume = it.volume * it.fade * (1 - it.still) * it.stateFade * Bus::Volume(it.bus);
+  float volume = it.volume * it.fade * (1 - it.still) * it.stateFade * Bus::Volume(it.bus, it.loop);
   if (it.placed) {
     const float distance = Vector3::Distance(it.place, Ears::Now().position);
     const float near = it.reach / 15, share = Mathf::Min(1.f, distance / it.reach);

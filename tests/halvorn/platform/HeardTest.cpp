@@ -11,6 +11,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {
@@ -65,6 +66,20 @@ TEST_F(HeardTest, EveryPlaceAndEveryGreatMachineHasItsMusic) {
     Loudest(9);  // until its call is over
     EXPECT_GT(Loudest(1), 0.05f) << name;
   }
+}
+
+TEST_F(HeardTest, WhatRunsOnIsSilentInAPause) {
+  SoundEngine::LoadBank("game");
+  SoundEngine::LoadBank("enemies/machines");
+  world.Spawn("devices/belt");
+  SoundEngine::PostEvent("Wheel_Rests", world.Create());
+  EXPECT_GT(Loudest(1), 0.02f);
+  TimeScaleUtility::SetPaused(true);
+  Loudest(2);
+  EXPECT_EQ(Loudest(1), 0);
+  TimeScaleUtility::SetPaused(false);
+  Loudest(2);
+  EXPECT_GT(Loudest(1), 0.02f);
 }
 
 TEST_F(HeardTest, ManyPelletsAreNotLouderThanTheShot) {
