@@ -26,7 +26,7 @@
 
 namespace halvorn {
 
-RECORD(OverlayEntry, key, root, picture)
+RECORD(OverlayEntry, key, root, picture, voice)
 DESCRIBE(OverlayCaptionPanel,
          FIELDS(mainGroup, panel, frame, openGroup, titleText, lineText, captionPanel, overlays,
                 overlayRoot, overlayPicture, backdropGroup, coverGroup, noiseImage, coverAlpha,
@@ -284,6 +284,17 @@ void OverlayCaptionPanel::PrepareLine() {
   if (captionPanel) line->HasPrompts() ? captionPanel->Show(*line) : captionPanel->Hide();
 }
 
+void OverlayCaptionPanel::Speak(const CaptionLine& line) {
+  const auto speaker = std::ranges::find(overlays, sequence->titleKey, &OverlayEntry::key);
+  const Ref<AudioClip> own = speaker != overlays.end() ? speaker->voice : nullptr;
+  const Ref<AudioClip> voice = line.voice ? line.voice : own;
+  if (!voice || !voiceSource) return;
+  voiceSource->Stop();
+  voiceSource->clip = voice;
+  LogIfAsked("speaks ", voice->Name());
+  voiceSource->Play();
+}
+
 void OverlayCaptionPanel::StartLine() {
   const CaptionLine* line = CurrentLine();
   if (!line) return Enter(Stage::Closing);
@@ -293,12 +304,7 @@ void OverlayCaptionPanel::StartLine() {
     lineText->text = sequence->GetLineText(line_);
     lineText->maxVisibleCharacters = 0;
   }
-  if (line->voice && voiceSource) {
-    voiceSource->Stop();
-    voiceSource->clip = line->voice;
-    LogIfAsked("speaks ", line->voice->Name());
-    voiceSource->Play();
-  }
+  Speak(*line);
   Enter(Stage::Typing);
 }
 

@@ -10,6 +10,7 @@
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace engine {
+class AudioClip;
 class AudioSource;
 class CanvasGroup;
 class Image;
@@ -30,6 +31,7 @@ struct OverlayEntry {
   std::string key;       ///< a titleKey
   Ref<GameObject> root;  ///< there while he speaks; may be none
   Ref<Sprite> picture;   ///< in the panel's picture
+  Ref<AudioClip> voice;  ///< of lines that have none of their own; may be none
 };
 
 /// The panel that plays caption sequences: it grows, types each line, leaves time to read it, and
@@ -112,6 +114,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
 
   void WatchSuspension();
   void SetSpeaker(const std::string& title);
+  void Speak(const CaptionLine& line);
   void ClearTexts();
   void StopPausing();
   void ReadInput();

@@ -1,6 +1,8 @@
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/captions/CaptionPanel.h"
@@ -99,6 +101,13 @@ class Told : public Arena {
   Ref<FirstEncounterTracker> tracker;
   Ref<CaptionSequence> told = new CaptionSequence;
 };
+
+/// Else his mouth stays shut, too.
+TEST_F(Told, HasAVoiceInEachLineThatTheLiftSays) {
+  tracker->Show(Resources::Load<CaptionSequence>("captions/shop"), false, false);
+  world.Run(1.6f);
+  EXPECT_TRUE(panel->voiceSource->isPlaying());
+}
 
 TEST_F(Told, CanBeHurriedWhileTheGameWaits) {
   tracker->Show(told, true, false);
