@@ -11,6 +11,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/start/PopupRequestQueue.h"
 
 namespace halvorn {
 
@@ -20,7 +21,8 @@ void ShopCounter::Start() { probe->condition = Bind<&ShopCounter::IsOpen>(this);
 
 bool ShopCounter::IsOpen() {
   const auto player = PlayerCharacter::Instance();
-  if (SaveManager::Run().runOver) return false;  // what he buys is for the next one
+  if (SaveManager::Run().runOver) return false;   // what he buys is for the next one
+  if (PopupRequestQueue::Exists()) return false;  // or it would be gone after a single level
   const auto dock = PlayerDockStation::Instance();
   if (dock && (dock->IsSeated() || dock->viewer->IsBusy())) return false;
   return !player->runMode && !player->IsControlLocked() && !PlayerCharacter::pendingOutcome &&
@@ -38,7 +40,8 @@ void ShopCounter::Update() {
   const auto pools = ItemPoolManager::Instance();
   const auto offer = pools->FindCheapestOffer();
   const bool hasNews = offer && offer->unlockPrice <= SaveManager::Instance()->profile.currency;
-  lamp->SetActive(hasNews || (!offer && pools->FindCompanion()));
+  const bool sells = hasNews || (!offer && pools->FindCompanion());
+  lamp->SetActive(sells && !PopupRequestQueue::Exists());
   mark->hidden = !hasNews || !IsOpen();
 }
 

@@ -31,6 +31,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/FeatureSettings.h"
@@ -43,6 +44,7 @@
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
+#include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/RunRecord.h"
@@ -401,6 +403,7 @@ TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   RunStartPage::chosenFloor = Resources::Load<FloorDefinition>("levels/floor-2");
   RunStartPage::chosenPlace = Resources::Load<RewardDefinition>("levels/kiln");
   Begin();
+  EXPECT_FALSE(ShopCounter::Instance()->probe->condition()) << "it would be gone with the level";
   EnterLevel();
   BeatMachines();
   Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
