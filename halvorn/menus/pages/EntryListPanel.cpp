@@ -120,7 +120,8 @@ void EntryListPanel::FillStatistics() {
                          done.devicesShown,
                          found[FindKind::Pickup],
                          found[FindKind::Weapon],
-                         found[FindKind::Gadget] + found[FindKind::Trait]};
+                         found[FindKind::Gadget] + found[FindKind::Trait],
+                         record.deepestFloor};
   for (std::size_t i = 0; i < std::min(statTexts.size(), std::size(numbers)); ++i)
     statTexts[i]->text = Text(numbers[i]);
 }

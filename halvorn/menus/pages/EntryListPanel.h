@@ -58,7 +58,7 @@ class EntryListPanel : public TabbedPage {
   Ref<CurveTween> hideTween;  ///< plays when the page goes; may be none
   std::vector<std::string> tabTitleKeys;
   Ref<Label> tabTitle;
-  std::vector<Ref<Label>> statTexts;  ///< ten
+  std::vector<Ref<Label>> statTexts;  ///< eleven
   Ref<CountedEntryRow> rowPrefab;
   List listA;  ///< machines, great ones too, on the third tab
   List listB;  ///< things, on the fourth

@@ -50,6 +50,7 @@ TEST_F(Records, CountWhatWasMet) {
   record.brokenTally = {{"Old sun", 2}};
   record.runTally = {5, 1};
   record.activity.counters = {1, 2, 4, 8, 16};
+  record.deepestFloor = 7;
   Open();
   EXPECT_THAT(Texts(page->listA), ElementsAre("Runner 10", "Walker 8", "Dart 7", "Gunner 3"));
   EXPECT_EQ(page->listA.totalText->text, "28");
@@ -58,6 +59,7 @@ TEST_F(Records, CountWhatWasMet) {
   EXPECT_THAT(Texts(page->listB), ElementsAre("Old sun 2"));
   EXPECT_EQ(page->statTexts[0]->text, "5");
   EXPECT_EQ(page->statTexts[9]->text, "24") << "gadgets that he uses, and those that work alone";
+  EXPECT_EQ(page->statTexts[10]->text, "7");
 
   page->Back();
   world.Run(0.5f);
