@@ -51,7 +51,7 @@ void ProfileSlotPage::RefreshSlots() {
 std::string ProfileSlotPage::Describe(int slot, const SaveData* profile) {
   const int number = slot + 1;  // as players count
   constexpr auto kCategory = Localizer::kDefaultCategory;
-  if (!profile)
+  if (!profile || profile->playTime == 0)  // he may only have chosen it
     return Format(Localizer::Translate("Empty profile", kCategory,
                                        "Profile {0}\n<size=24>Nobody has played here yet</size>"),
                   number);

@@ -483,6 +483,7 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
     return texts;
   };
   saves->AddCurrency(42);
+  saves->profile.playTime = 90;
   saves->profile.savedAt = 1000000000;  // in 2001
   RunInventory::Instance()->record.runsLost = 3;
   RunInventory::Instance()->Save();
@@ -504,6 +505,7 @@ TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
 
   Choose("Profile");
   EXPECT_EQ(Selected(), "Slot 1");
+  EXPECT_THAT(labels()[1], HasSubstr("Nobody")) << "he has only chosen it";
   std::filesystem::remove_all(FileStorage::StorageFolder() + "slot1");
   Choose("Slot 0");
   EXPECT_EQ(saves->profile.currency, 42);
