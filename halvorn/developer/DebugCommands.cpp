@@ -21,6 +21,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/TextFormat.h"
 
@@ -74,8 +75,14 @@ void DebugCommands::HealPlayer() {
   SharedHelpers::LogAnswer("The player is well");
 }
 
+static bool CanBeHurt() {
+  if (!LevelManager::CanAct()) Log::Error("No level is being played");
+  return LevelManager::CanAct();
+}
+
 void DebugCommands::DamagePlayer(int amount) {
   if (amount < 0) return Log::Error("Use HealPlayer to heal");
+  if (!CanBeHurt()) return;
   Player().damageHandler->TakeDamageDirect(amount);
   SharedHelpers::LogAnswer(Text(
       "The player has lost ", TextFormat::ShownHealth(static_cast<float>(amount)), " hit points"));
@@ -90,6 +97,7 @@ void DebugCommands::SetMaxHealth(int value) {
 }
 
 void DebugCommands::KillPlayer() {
+  if (!CanBeHurt()) return;
   PlayerCharacter& player = Player();
   player.lethalProtectionUsed = true;
   player.damageHandler->health = 1;

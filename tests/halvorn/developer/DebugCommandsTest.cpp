@@ -50,6 +50,11 @@ TEST_F(Commands, ChangeThePlayerAndWhatHeHas) {
   EXPECT_EQ(health->health, 20);
   EXPECT_EQ(slot->HeldWeapon()->Id(), "heron");
 
+  level->gameplayActive = false;
+  RunCommand("KillPlayer");
+  EXPECT_EQ(log.Count(LogLevel::Error), 13) << "in the base nobody dies";
+  EXPECT_EQ(health->health, 20);
+  level->gameplayActive = true;
   RunCommand("KillPlayer");
   world.Run(0.1f);
   EXPECT_TRUE(player->IsDead());
