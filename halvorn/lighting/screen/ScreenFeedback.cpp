@@ -10,6 +10,7 @@
 #include "halvorn/lighting/screen/SpeedBlur.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -76,7 +77,9 @@ void ScreenFeedback::Update() {
   if (!speedFeedbackActive) return;
   const auto player = PlayerCharacter::Instance();
   if (player->hub->Paused.Get()) return;
-  const Vector3 position = (followTarget ? followTarget : player->transform)->Position();
+  // He walks in steps of physics: between them, frames that are short would see him stand.
+  const Vector3 position =
+      followTarget ? followTarget->Position() : player->motor->SmoothPosition();
   const float speed = Vector3::Distance(lastPosition_, position) / Time::deltaTime;
   lastPosition_ = position;
   const float target = maxSpeedIntensity * Mathf::Clamp01(speed / kFullSpeed);

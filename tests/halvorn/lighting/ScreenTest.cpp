@@ -102,6 +102,20 @@ TEST_F(Picture, TakesTintsAndStreaksWithSpeed) {
   EXPECT_EQ(Find<SpeedBlur>()->intensity.value, 0);
 }
 
+TEST_F(Picture, StreaksAsMuchHoweverShortItsFramesAre) {
+  ScreenFeedback::Instance()->StartSpeedFeedback();
+  const auto fall = [&](int rate) {
+    player->motor->SetPosition({0, 0, 0});
+    world.Run(1);
+    player->motor->SetPosition({0, 80, 0});
+    for (int frame = 0; frame < 2 * rate; ++frame) world.Step(1 / static_cast<float>(rate));
+    return Find<SpeedBlur>()->intensity.value;
+  };
+  const float usual = fall(60);
+  EXPECT_GT(usual, 0.15f);
+  EXPECT_NEAR(fall(240), usual, usual * 0.1f) << "most frames have no step of physics";
+}
+
 TEST_F(Picture, KeepsItsTintFromOneBeltToTheNext) {
   world.Spawn("devices/belt", {0, 0, 20});
   world.Spawn("devices/belt", {12, 0, 20});
