@@ -82,6 +82,7 @@ class Projectile : public Behaviour, public PoolHooks {
   void SetOff();   ///< the same, but no sooner than it is clear of who has fired it
   void ClearTrail();
   void ComeLoose();  ///< what it stuck in is gone, and it falls
+  void FallOff();    ///< and lies where it lands
 
   Ref<WeaponItem> Weapon() const { return weapon_; }
   Ref<StunnableBody> Owner() const { return owner_; }

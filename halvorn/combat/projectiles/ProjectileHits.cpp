@@ -286,6 +286,13 @@ void Projectile::ComeLoose() {
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
 }
 
+void Projectile::FallOff() {
+  constexpr float kPace = 9;  // metres a second; most weigh nothing
+  transform->SetParent({});
+  ComeLoose();
+  SetVelocity(Vector3::Down * kPace);
+}
+
 Projectile::Struck Projectile::Hurt(const Touch& touch) {
   const WeaponItem& weapon = *weapon_;
   if (weapon.damage <= 0 && weapon.stunDuration <= 0) return Struck::Thing;

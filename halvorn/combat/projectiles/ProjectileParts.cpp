@@ -97,7 +97,19 @@ void ReturnPickup::Arm(Ref<WeaponController> controller) {
   deadline_ = Time::time + kLifetime;
 }
 
-void ReturnPickup::OnEnable() { shownSince_ = Time::time; }
+void ReturnPickup::OnEnable() {
+  shownSince_ = Time::time;
+  for (const auto& body : GetComponentsInParent<DamageableBody>())
+    body->AddDeathCallback(Bind<&ReturnPickup::LeaveTheDead>(this));
+}
+
+/// It would go with whom it sits on. By now that may be somebody else.
+void ReturnPickup::LeaveTheDead() {
+  const auto bodies = GetComponentsInParent<DamageableBody>();
+  const auto shot = GetComponentInParent<Projectile>();
+  if (shot && std::ranges::any_of(bodies, [](const auto& it) { return it->health <= 0; }))
+    shot->FallOff();
+}
 
 void ReturnPickup::Update() {
   if (armed_ && Time::time > deadline_) End();

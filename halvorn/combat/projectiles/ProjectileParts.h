@@ -68,6 +68,7 @@ class ReturnPickup : public Behaviour {
 
  private:
   void Touch(const Collider& other);
+  void LeaveTheDead();
   void End();
 
   Ref<WeaponController> controller_;

@@ -822,6 +822,23 @@ TEST_F(WayToFire, PecksOnUntilItIsFetched) {
   EXPECT_EQ(victim->health, fetched);
 }
 
+TEST_F(WayToFire, MayBeFetchedFromWhereItsVictimFell) {
+  const auto hand = Take("weapons/oxpecker");
+  const auto victim = Target({0, 2.5f, 8}, 5);
+  Aim({0, 2.5f, 8});
+  Fire(0.02f);
+  world.Run(2);
+  ASSERT_FALSE(victim);
+  world.Run(0.4f);
+  const auto left = Object::FindObjectsOfType<ReturnPickup>();
+  ASSERT_EQ(left.size(), 1u);
+  EXPECT_LT(left[0]->transform->Position().y, 0.3f);
+  EXPECT_LT(hand->ammo, 5.5f);
+  player->motor->SetPosition({0, 0.1f, 7});
+  world.Run(0.1f);
+  EXPECT_EQ(hand->ammo, 6);
+}
+
 TEST_F(WayToFire, PecksOnThoughThePlateUnderItBreaksOff) {
   Take("weapons/oxpecker");
   const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 8}, Quaternion::Euler(0, 180, 0));
