@@ -361,8 +361,8 @@ void OverlayCaptionPanel::TellIfStuck(const CaptionLine& line) const {
 }
 
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {
-  const bool speaks =
-      voiceSource && voiceSource->isPlaying() && !CheatCommands::captionsIgnoreVoice;
+  const bool speaks = line.voice && voiceSource && voiceSource->isPlaying() &&  // not only hums
+                      !CheatCommands::captionsIgnoreVoice;
   const int letters = lineText ? lineText->CharacterCount() : 0;
   return IsDone(line) && !speaks &&
          timer_ > std::max(minLineTime, readTime * letters) * line.StayOrDefault();
