@@ -9,6 +9,7 @@
 #include "engine/ui/Gui.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -62,7 +63,9 @@ void ScreenTargetSelector::GatherTargets() {
   const Vector3 from = (rangeOrigin ? rangeOrigin : transform)->Position();
   for (StunnableBody& body : Alive(level->allBodies)) {
     const float distance = Vector3::Distance(body.transform->Position(), from);
-    if (body.kind == BodyKind::None || body.isPlayerBody || body.isAsleep ||
+    // Each joint of the serpent is a body of its own.
+    const bool isNobody = body.kind == BodyKind::None && !body.GetComponent<TetherSegment>();
+    if (isNobody || body.isPlayerBody || body.isAsleep ||
         (searchRange != 0 && distance > searchRange) || !body.CanBeHit())
       continue;
     const auto parts = body.GetComponentsInChildren<DamageableBody>();

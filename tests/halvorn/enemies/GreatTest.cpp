@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -17,6 +18,7 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
+#include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/start/GameBootstrap.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -144,6 +146,30 @@ TEST_P(Great, IsAMachineThatGannetsDiveOn) {
     Step();
   }
   EXPECT_LT(machine->HealthFraction(), 1);
+}
+
+/// And not at what is shut beside it.
+TEST_P(Great, IsAimedAtWithAControllersHelpWhereverItCanBeHurt) {
+  WakeUp();
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  const Transform& eye = *player->cameraRig->transform;
+  int aimed = 0, helped = 0;
+  for (int look = 0; look < 40; ++look) {
+    for (int frame = 0; frame < 15; ++frame) Step();
+    for (const auto& part : Object::FindObjectsOfType<DamageableBody>()) {
+      const auto hull = part ? part->GetComponentInChildren<Collider>() : nullptr;
+      if (!hull || !part->IsIntact()) continue;
+      Aim(hull->WorldBounds().center);
+      const auto hit = Physics::Raycast(eye.Position(), eye.Forward(), help->searchRange);
+      if (!hit || hit.collider->GetComponentInParent<DamageableBody>() != part) continue;
+      ++aimed;
+      help->UpdateTarget();
+      const auto target = help->Target();
+      helped += target && target->gameObject->GetComponentInParent<DamageableBody>()->IsIntact();
+    }
+  }
+  EXPECT_GT(aimed, 20);
+  EXPECT_GT(helped, aimed * 0.9f);
 }
 
 /// All of it is destroyed then, piece by piece.
