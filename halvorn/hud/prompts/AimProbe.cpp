@@ -129,8 +129,9 @@ void AimProbe::UpdatePrompt() {
 }
 
 void AimProbe::ReadButton() {
-  if (InputManager::GetButtonDown(InputActionId::Interact) && Time::time > nextInteractTime_) {
-    nextInteractTime_ = Time::time + interactCooldown;
+  if (InputManager::GetButtonDown(InputActionId::Interact) &&
+      Time::unscaledTime > nextInteractTime_) {
+    nextInteractTime_ = Time::unscaledTime + interactCooldown;
     interacting_ = true;
     return onUse.Invoke();
   }

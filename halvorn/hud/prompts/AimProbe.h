@@ -35,7 +35,7 @@ class AimProbe : public PromptTextAccessor {
   Delegate<bool()> condition;  ///< what else must hold; none for nothing
   bool onlyTells = false;      ///< gives way to whatever can be used
 
-  static constexpr float interactCooldown = 0.1f;  ///< seconds; one press uses one thing
+  static constexpr float interactCooldown = 0.1f;  ///< real seconds; one press uses one thing
 
   bool IsActive() const { return active_; }
   bool ConditionHolds() const { return !condition.IsAlive() || condition(); }

@@ -92,6 +92,9 @@ TEST_F(Probe, FollowsHisEyesInSlowMotion) {
     Aim(thing->transform->Position());
     world.Run(seconds);
     EXPECT_TRUE(thing->IsActive());
+    const int before = witness.uses;
+    Hold("Interact", 0.05f);
+    EXPECT_EQ(witness.uses, before + 1) << "and his hand";
   }
 }
 
