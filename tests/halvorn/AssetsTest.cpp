@@ -31,6 +31,8 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -126,6 +128,19 @@ TEST(Assets, WhatForcesMoveIsSeenBetweenItsSteps) {
     }
   }
   EXPECT_GT(count, 20);
+}
+
+/// It spills them where its bodies are, and from within a floor they would sink through it.
+TEST(Assets, ThingsThrowTheirCoinsFromAboveTheFloor) {
+  engine::World world;
+  int count = 0;
+  for (const auto& thing : engine::Resources::LoadAll<engine::GameObject>("props")) {
+    if (!thing->GetComponent<WorldItem>()) continue;
+    const auto bodies = thing->GetComponentsInChildren<DamageableBody>(true);
+    EXPECT_GT(SceneObjectUtility::AveragePosition(bodies).y, 1) << thing->Name();
+    ++count;
+  }
+  EXPECT_GT(count, 10);
 }
 
 /// It looks for that below it, and one above it is another's.
