@@ -415,6 +415,12 @@ void FirstPersonMotor::UpdateSliding() {
   if (sliding_ != wasSliding) Hub()->Broadcast(PlayerState::kSliding, sliding_, true, false);
 }
 
+void FirstPersonMotor::RestartSlide() {
+  slideStartTime_ = slideSpeed_ = 0;
+  slidingFast_ = false;
+  StopPush(Vector3::Down);
+}
+
 void FirstPersonMotor::UpdateOutOfControl() {
   constexpr float kFast = 0.2f;  // metres a step, however slow time is
   TimedToggle& outOfControl = Hub()->OutOfControl;
@@ -477,10 +483,16 @@ void FirstPersonMotor::FixedMove() {
   }
   ProbeGround();
   ProbeHead();
-  // On a wreck, which is no ground, he would fall ever faster without getting anywhere.
-  const float due = -StepOf(moveDirection_).y, fell = position.y - transform->Position().y;
-  heldUpFor_ = !grounded_ && due > 0 && fell < due / 2 ? heldUpFor_ + 1 : 0;
-  if (heldUpFor_ > kSettled) RestartFall();
+  // On a wreck, which is no ground, or between two steep slopes he would fall ever faster without
+  // getting anywhere, and no jump would lift him.
+  const float due = -StepOf(moveDirection_ + Vector3::Up * antiBumpOffset_).y;
+  const float fell = position.y - transform->Position().y;
+  const bool isHeldUp = (!grounded_ || slidingFast_) && due > 0 && fell < due / 2;
+  heldUpFor_ = isHeldUp ? heldUpFor_ + 1 : 0;
+  if (heldUpFor_ > kSettled) {
+    RestartFall();
+    if (grounded_) RestartSlide();
+  }
   if (!grounded_ && hasStood) LeaveGround();
 }
 

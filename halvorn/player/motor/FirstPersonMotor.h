@@ -121,6 +121,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void UpdateJumpForceFree();
   virtual void UpdateForces();
   virtual void UpdateSliding();
+  void RestartSlide();
   virtual void FixedMove();
   virtual void SmoothMove();
   virtual void UpdateCollisions();
@@ -207,7 +208,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   float fallSpeed_ = 0, lastFallSpeed_ = 0;
   float fallSpeedFloor_ = 0;   ///< 0 for none
-  int heldUpFor_ = 0;          ///< steps, in the air, by what is no ground
+  int heldUpFor_ = 0;          ///< steps, by what is no ground or too steep
   float lowestFallSpeed_ = 0;  ///< since the last landing
 
   Vector3 externalForce_;

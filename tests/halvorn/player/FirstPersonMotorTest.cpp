@@ -519,5 +519,17 @@ TEST_F(Player, FallsNoFasterAfterAWhileOnAWreck) {
   EXPECT_LT(fastest, 0.2f);
 }
 
+/// Else his slide would press him down ever harder, and hold him there for good.
+TEST_F(Player, JumpsOutFromBetweenASteepSlopeAndAWall) {
+  Slope(60);
+  Box({0, 3, 1.5f}, {20, 6, 1});
+  player->motor->SetPosition({0, 4, 3});
+  world.Run(10);
+  const float from = Position().y;
+  ASSERT_LT(from, 2);
+  InputEvents::SetAction("Jump");
+  EXPECT_NEAR(Highest(1) - from, 1.6f, 0.4f);
+}
+
 }  // namespace
 }  // namespace halvorn
