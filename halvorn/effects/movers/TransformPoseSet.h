@@ -13,7 +13,7 @@ class TransformPoseSet : public Behaviour {
  public:
   std::vector<Ref<Transform>> transforms;  ///< parents before their children
 
-  /// Does nothing unless there are as many on both sides.
+  /// Only warns unless there are as many on both sides.
   void CopyPoseFrom(Ref<TransformPoseSet> other) { CopyPoses(other->transforms); }
   void CopyPoses(const std::vector<Ref<Transform>>& from);
 
