@@ -69,6 +69,8 @@ Routine LowHealthScreenEffect::GradeRoutine(float saturation, float contrast) {
     contrastNow = Mathf::Lerp(fromContrast, contrast, elapsed / gradeDuration);
     co_await EndOfFrame();
   }
+  saturation_ = saturation;
+  contrastNow = contrast;
 }
 
 /// Without its colours a bright hall would be as white as machines, and the more so under a tint

@@ -48,7 +48,7 @@ Routine ScreenFeedback::RampTint(Color target, bool overrideAtStart) {
     filter.value = start + (target - start) * Mathf::Clamp01(elapsed / rampDuration);
     co_await EndOfFrame();
   }
-  filter.overrideState = true;
+  filter.Override(target);
 }
 
 // ---- Speed -------------------------------------------------------------------------------------
@@ -71,6 +71,7 @@ Routine ScreenFeedback::RampSpeed(float target) {
     intensity = Mathf::Lerp(start, target, elapsed / rampDuration);
     co_await EndOfFrame();
   }
+  intensity = target;
 }
 
 void ScreenFeedback::Update() {

@@ -23,7 +23,7 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
   Ref<PostProcessVolume> feedbackVolume;  ///< its own copy of the profile is changed
   Ref<Transform> followTarget;            ///< the one whose speed counts; none for the player
   Ref<ParticleSystem> emissionParticles;  ///< fly past meanwhile; may be none
-  float rampDuration = 0.3f;              ///< seconds
+  float rampDuration = 0.3f;              ///< seconds; 0 for at once
   // Multiply the picture.
   Color tintA{1, 2, 1.8f};
   Color tintB{8, 2.5f, 1};

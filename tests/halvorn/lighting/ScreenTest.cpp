@@ -84,6 +84,10 @@ TEST_F(Picture, TakesTintsAndStreaksWithSpeed) {
   feedback->EndPulse();
   world.Run(0.4f);
   EXPECT_EQ(Find<ColorGrading>()->colorFilter.value, Color::White);
+  feedback->rampDuration = 0;
+  feedback->PlayHotPulse();
+  EXPECT_EQ(Find<ColorGrading>()->colorFilter.value, feedback->tintB) << "at once";
+  feedback->rampDuration = 0.3f;
 
   const auto bird = world.Create("Bird");
   feedback->followTarget = bird->transform;
