@@ -21,13 +21,13 @@ namespace engine {
 ENUM(SoundResult, Success, Failed, FileNotFound, BankAlreadyLoaded)
 RECORD(SoundAction, play, volume, pitch, loop, reach, bus, state, set, stop, pause, resume,
        everywhere, delay, fade)
-DESCRIBE(SoundBank, FIELDS(events, states, parameters))
+DESCRIBE(SoundBank, FIELDS(events, states, fades, parameters))
 
 AT_START(Resources::Keep<SoundBank>("shared", "bank"));
 
 namespace {
 
-constexpr float kStateFade = 1.5f;  ///< seconds that a change of state takes to be heard
+constexpr float kStateFade = 1.5f;  ///< seconds that a change of state takes, if no bank says it
 constexpr float kLostFade = 0.2f;   ///< seconds in which loops end that have lost their object
 constexpr float kLowest = 0.5f;     ///< pitch in slow motion; small speakers play nothing lower
 
@@ -183,7 +183,9 @@ void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on)
 /// What the group's state does to buses; those that only its other states touch are let go.
 void ApplyState(const std::string& group, const std::string& state) {
   std::map<std::string, float> volumes;
+  float fade = kStateFade;
   for (const SoundBank& bank : Alive(engineState->banks)) {
+    if (const auto own = bank.fades.find(group); own != bank.fades.end()) fade = own->second;
     const auto found = bank.states.find(group);
     if (found == bank.states.end()) continue;
     for (const auto& [name, buses] : found->second)
@@ -193,7 +195,7 @@ void ApplyState(const std::string& group, const std::string& state) {
         else
           volumes.try_emplace(bus, 1.f);
   }
-  for (const auto& [bus, volume] : volumes) Bus::SetVolume(bus, group, volume, kStateFade);
+  for (const auto& [bus, volume] : volumes) Bus::SetVolume(bus, group, volume, fade);
 }
 
 void ApplyParameter(const std::string& name, float value) {

@@ -6,6 +6,7 @@
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
+#include "engine/audio/Bus.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Resources.h"
@@ -75,10 +76,11 @@ TEST_F(HeardTest, WhatRunsOnIsSilentInAPause) {
   SoundEngine::PostEvent("Wheel_Rests", world.Create());
   EXPECT_GT(Loudest(1), 0.02f);
   TimeScaleUtility::SetPaused(true);
-  Loudest(2);
+  Loudest(0.4f);
   EXPECT_EQ(Loudest(1), 0);
   TimeScaleUtility::SetPaused(false);
-  Loudest(2);
+  Loudest(0.4f);
+  EXPECT_EQ(Bus::Volume("Effects", true), 1) << "he fires at once";
   EXPECT_GT(Loudest(1), 0.02f);
 }
 
