@@ -152,7 +152,7 @@ void PlayerCharacter::Update() {
   const Vector3 velocity = motor->Velocity();
   if (jetEffectRoot && velocity.SqrMagnitude() > 0.01f)
     jetEffectRoot->transform->SetRotation(Quaternion::LookRotation(velocity));
-  if (!outOfPlay && transform->Position().y < killHeight_ && LevelManager::CanAct())
+  if (!outOfPlay && IsFarBelow(transform->Position()) && LevelManager::CanAct())
     SetActiveState(true);
   PlaceViewModel();
   CountPlayTime();

@@ -176,6 +176,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   /// Below this he falls out of play: 80 m under the lowest room, or nowhere.
   void SetKillHeightBelowRooms();
   void ClearKillHeight();
+  bool IsFarBelow(Vector3 place) const { return place.y < killHeight_; }  ///< the level
 
   // What others notice and do.
   void ShowThrottledNotice();  ///< his shots do nothing here; said once in a while

@@ -116,6 +116,15 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   FirstEncounterTracker::MarkSeen(gadget.encounterKey.empty() ? gadget.Id() : gadget.encounterKey);
 }
 
+/// Far below the level it serves nobody, and would take him along for ever.
+void WeaponController::TakeBackFallenGadget() {
+  const auto player = PlayerCharacter::Instance();
+  if (!placedGadget_ || !player || !player->IsFarBelow(placedGadget_->transform->Position()))
+    return;
+  Destroy(std::exchange(placedGadget_, {}));  // it has cost nothing yet
+  RefreshHud();
+}
+
 /// Nothing is left of it, and the slot is free.
 void WeaponController::DropSpentGadget() {
   const auto gadget = HeldGadget();

@@ -198,6 +198,7 @@ class WeaponController : public Behaviour {
 
   // Gadgets; GadgetUse.cpp.
   void PlaceDevice(StatModifierDefinition& gadget);
+  void TakeBackFallenGadget();
   void DropSpentGadget();
   void RechargeGadget();
   void ShowGadgetOnHud(const StatModifierDefinition& gadget);

@@ -309,7 +309,10 @@ void WeaponController::UpdateSpread() {
 // ---- Between shots -----------------------------------------------------------------------------
 
 void WeaponController::FixedUpdate() {
-  if (!IsWeaponMode()) return RechargeGadget();
+  if (!IsWeaponMode()) {
+    TakeBackFallenGadget();
+    return RechargeGadget();
+  }
   const auto weapon = HeldWeapon();
   if (!weapon) return;
   const float now = Time::time;

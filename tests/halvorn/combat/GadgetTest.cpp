@@ -75,6 +75,21 @@ TEST_F(Gadget, WaitsForASecondUse) {
     EXPECT_FALSE(toad->GetComponent<Renderer>()->enabled()) << "it flies off whole";
 }
 
+/// It would take him along, as far as it has fallen by then.
+TEST_F(Gadget, IsBackInHisHandWhenItHasFallenOutOfTheLevel) {
+  level->levelRooms = {world.Create<Room>()};
+  player->SetKillHeightBelowRooms();
+  const WeaponController& slot = Take("gadgets/flea");
+  Use();
+  Object::FindObjectOfType<CountdownCharge>()->transform->SetPosition({0, -90, 0});
+  world.Run(1.1f);
+  EXPECT_EQ(Count<CountdownCharge>(), 0);
+  Use();
+  EXPECT_EQ(Count<CountdownCharge>(), 1) << "he throws it again";
+  EXPECT_EQ(slot.ammo, 4);
+  EXPECT_GT(Position().y, -1);
+}
+
 TEST_F(Gadget, StaysWholeForWhoPressesTwiceByMistake) {
   Take("gadgets/toad");
   Use();
