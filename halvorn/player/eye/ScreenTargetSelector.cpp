@@ -7,9 +7,9 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Gui.h"
+#include "halvorn/bodies/BodyProps.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -63,13 +63,15 @@ void ScreenTargetSelector::GatherTargets() {
   const Vector3 from = (rangeOrigin ? rangeOrigin : transform)->Position();
   for (StunnableBody& body : Alive(level->allBodies)) {
     const float distance = Vector3::Distance(body.transform->Position(), from);
-    // Each joint of the serpent is a body of its own.
-    const bool isNobody = body.kind == BodyKind::None && !body.GetComponent<TetherSegment>();
-    if (isNobody || body.isPlayerBody || body.isAsleep ||
-        (searchRange != 0 && distance > searchRange) || !body.CanBeHit())
+    if (body.isPlayerBody || body.isAsleep || (searchRange != 0 && distance > searchRange) ||
+        !body.CanBeHit())
       continue;
-    const auto parts = body.GetComponentsInChildren<DamageableBody>();
-    const auto canBeHurt = [](const auto& part) { return part->IsIntact(); };
+    auto parts = body.GetComponentsInChildren<DamageableBody>();
+    if (const auto lock = body.GetComponent<GuardedBody>())
+      parts.insert(parts.end(), lock->guards.begin(), lock->guards.end());
+    // Targets of the range and joints of the serpent are of no kind, but can be hurt.
+    if (body.kind == BodyKind::None && parts.empty()) continue;
+    const auto canBeHurt = [](const auto& part) { return part && part->IsIntact(); };
     const bool isOpen = std::ranges::any_of(parts, canBeHurt);
     bool isAdded = false;
     for (DamageableBody& part : Alive(parts)) {

@@ -68,6 +68,36 @@ TEST_F(AimAssist, StaysOnTheOneOpenEyeAmongShutOnes) {
   EXPECT_EQ(help->Target(), shut->transform) << "it will open";
 }
 
+TEST_F(AimAssist, HelpsToHitTheBoltsOfALockBeforeTheLock) {
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  const auto lock = world.Spawn("props/lock", {0, 0, 12});
+  const auto seen = [&](float x) {
+    Aim({x, 2.3f, 12});
+    help->UpdateTarget();
+    return help->Target() ? help->Target()->Name() : "";
+  };
+  EXPECT_EQ(seen(1.8f), "Right bolt");
+  EXPECT_EQ(seen(0.5f), "") << "nothing hurts it yet";
+  lock->transform->Find("Right bolt")->GetComponent<DamageableBody>()->TakeDamage(100);
+  world.Step();
+  EXPECT_EQ(seen(0.5f), "Body");
+}
+
+TEST_F(AimAssist, IsThereForWhoeverPractises) {
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  for (const auto& [thing, isTarget] : {std::pair("range/dome", true),
+                                        {"range/dart", true},
+                                        {"range/dummy", true},
+                                        {"gadgets/devices/cuckoo", false}}) {
+    const auto object = world.Spawn(thing, {0, 0, 10});
+    world.Step();
+    Aim(object->GetComponentInChildren<Collider>()->WorldBounds().center);
+    help->UpdateTarget();
+    EXPECT_EQ(bool(help->Target()), isTarget) << thing;
+    Object::DestroyImmediate(object);
+  }
+}
+
 TEST_F(AimAssist, RestsOnWhatLooksSmall) {
   world.Create<SaveManager>()->options.optionValueA = 100;
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
