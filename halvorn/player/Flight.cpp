@@ -17,6 +17,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -95,12 +96,12 @@ void Flight::Update() {
   const auto& motor = player_.motor;
   SetDashing(IsDashGliding());
   motor->gravityOff = IsHeldUp();
-  constexpr float kEarly = 0.12f;  // seconds; he means the next dash, as with jumps
+  constexpr float kEarly = 0.12f;  // real seconds; he means the next dash, as with jumps
   if (InputManager::GetButtonDown(InputActionId::Dash) && hub->InputAllowed.Get() &&
       !player_.IsInputPaused())  // or he would dash out of each page that this button closes
-    dashWish_ = Time::time;
-  if (Time::time - dashWish_ < kEarly && CanDash()) Dash();
-  if (Time::time < dashTurnEnd_) TurnDash();
+    dashWish_ = Time::unscaledTime;
+  if (Time::unscaledTime - dashWish_ < kEarly && CanDash()) Dash();
+  if (Time::unscaledTime < dashTurnEnd_) TurnDash();
   const bool isHeld = InputManager::GetButton(InputActionId::Jump);
   if (!isHeld || motor->Grounded()) ranDry_ = false;
   // Jets take some energy to light, or whoever taps would float for ever.
@@ -117,7 +118,7 @@ void Flight::Update() {
   }
   // Or he would hop on with an empty tank, and never fill it. Just before he lands he means a jump.
   const bool holdsAloft = isHeld && player_.IsHoverMode() && !motor->Grounded();
-  heldAloft_ = holdsAloft ? heldAloft_ + Time::deltaTime : 0;
+  heldAloft_ = holdsAloft ? heldAloft_ + TimeScaleUtility::HandDelta() : 0;
   if (heldAloft_ > kEarly) player_.jumpAbility->SpendPress();
   if (player_.IsInputPaused()) SetHoverSound(false);
   if (!player_.jetEffectEnabled) return;
@@ -150,12 +151,12 @@ static Vector2 HeldDirection() {
 }
 
 void Flight::Dash() {
-  constexpr float kLate = 0.06f;  // seconds; fingers don't press two keys at once
+  constexpr float kLate = 0.06f;  // real seconds; fingers don't press two keys at once
   dashWish_ = -1;
   const Vector2 direction = HeldDirection();
   const bool isAimed = direction != Vector2::Zero;
   Push(player_.dashForce, isAimed ? direction : Vector2(0, 1));
-  dashTurnEnd_ = isAimed ? 0 : Time::time + kLate;
+  dashTurnEnd_ = isAimed ? 0 : Time::unscaledTime + kLate;
   if (MovementMode() != 2 && !IsEnergyFree() && !*DebugCommands::dashCostFree)
     player_.energy -= player_.dashEnergyCost;
   player_.dashReadyTime = Time::time + player_.dashCooldown;

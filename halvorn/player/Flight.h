@@ -57,8 +57,8 @@ class Flight {
   PlayerCharacter& player_;
   Jets jets_;
   bool dashing_ = false;
-  float dashWish_ = -1;    ///< game time at which he last asked for one
-  float dashTurnEnd_ = 0;  ///< game time until which a direction still turns his dash
+  float dashWish_ = -1;    ///< real time at which he last asked for one
+  float dashTurnEnd_ = 0;  ///< real time until which a direction still turns his dash
   float heldAloft_ = 0;    ///< seconds for which he has held the jump in the air, to fly
   bool hoverSoundPlaying_ = false;
   bool ranDry_ = false;  ///< in this flight; the drops that he gains up there don't lift him again

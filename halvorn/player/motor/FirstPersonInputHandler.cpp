@@ -84,13 +84,13 @@ void FirstPersonInputHandler::UpdateMoveInput() {
 /// Whoever taps a little before he lands means the next jump. Who has hit his head doesn't hop on
 /// by himself, but jumps when he presses anew.
 void FirstPersonInputHandler::UpdateJumpInput() {
-  constexpr float kEarly = 0.12f;  // seconds
+  constexpr float kEarly = 0.12f;  // real seconds: no slow motion slows his hands
   TimedToggle& jump = hub_->Jump;
   if (InputManager::GetButtonDown(InputActionId::Jump) && !jump.IsActive()) {
-    jumpWish_ = Time::time;
+    jumpWish_ = Time::unscaledTime;
     jump.BlockActivationFor(0);
   }
-  const bool isWished = !jump.IsActive() && Time::time - jumpWish_ < kEarly;
+  const bool isWished = !jump.IsActive() && Time::unscaledTime - jumpWish_ < kEarly;
   if (!isWished && !InputManager::GetButton(InputActionId::Jump))
     jump.Deactivate(0);
   else if (jump.TryActivate(true))

@@ -71,7 +71,7 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   Vector2 look_;
   Vector2 savedLookSensitivity_;
   Vector2 mousePosition_;  ///< pixels, y from the top
-  float jumpWish_ = -1;    ///< when he last pressed the button, until he jumps
+  float jumpWish_ = -1;    ///< real time at which he last pressed it, until he jumps
   Vector2 moveInput_;      ///< x to the right, y forward; of length 1 or 0
 
   TYPE(FirstPersonInputHandler, FrameworkBehaviour)

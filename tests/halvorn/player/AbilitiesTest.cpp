@@ -72,20 +72,24 @@ TEST_F(Abilities, JumpsFromTheEdgeAsFromTheGround) {
 TEST_F(Abilities, JumpsForWhoTapsShortlyBeforeHeLands) {
   player->jumpAbility->SetJumpLimitSource(nullptr);
   player->jumpAbility->jumpLimit = 0;
-  const auto jumpsAgain = [&](float early) {
+  const auto jumpsAgain = [&](float early, float timeScale) {
     player->motor->SetPosition({0, 5, 0});
     world.Run(0.55f);  // since then there is no ground to jump from
     player->jumpAbility->RefreshJumpLimit();
-    while (Position().y > early * 10) world.Step();
+    while (Position().y > early * timeScale * 10) world.Step();
+    TimeScaleUtility::SetTimeScale(timeScale);
     Press("Jump");
     Release("Jump");
     world.Run(early + 0.05f);  // he has landed
+    TimeScaleUtility::SetTimeScale(1);
     const bool jumps = Highest(0.4f) > 0.8f;
     world.Run(1);
     return jumps;
   };
-  EXPECT_TRUE(jumpsAgain(0.06f));
-  EXPECT_FALSE(jumpsAgain(0.3f));
+  for (const float timeScale : {1.f, 0.2f}) {
+    EXPECT_TRUE(jumpsAgain(0.06f, timeScale)) << timeScale;
+    EXPECT_FALSE(jumpsAgain(0.3f, timeScale)) << timeScale;
+  }
 }
 
 TEST_F(Abilities, JumpsAgainForWhoHasHitHisHeadOnlyIfHePressesAnew) {
@@ -193,17 +197,20 @@ TEST_F(Abilities, DashesForNothingWithoutEnergyToo) {
 }
 
 TEST_F(Abilities, TurnsADashForAFingerThatIsLate) {
-  for (const float late : {0.033f, 0.2f}) {
-    const float before = Position().x;
-    InputEvents::SetAction("Dash");
-    world.Run(late);
-    Release("Dash");
-    InputEvents::SetAction("MoveX", -1);
-    world.Run(0.3f - late);
-    InputEvents::SetAction("MoveX", 0);
-    EXPECT_EQ(Position().x < before - 3, late < 0.1f) << late;
-    world.Run(1.5f);
-  }
+  for (const float timeScale : {1.f, 0.2f})
+    for (const float late : {0.033f, 0.2f}) {
+      const float before = Position().x;
+      TimeScaleUtility::SetTimeScale(timeScale);
+      InputEvents::SetAction("Dash");
+      world.Run(late);
+      Release("Dash");
+      InputEvents::SetAction("MoveX", -1);
+      world.Run(0.3f / timeScale - late);
+      InputEvents::SetAction("MoveX", 0);
+      EXPECT_EQ(Position().x < before - 3, late < 0.1f) << late << " at " << timeScale;
+      TimeScaleUtility::SetTimeScale(1);
+      world.Run(1.5f);
+    }
 }
 
 TEST_F(Abilities, DashesAheadWhoeverTiltsTheStickAsHePressesIt) {
