@@ -373,7 +373,7 @@ TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
     player->motor->SetPosition({-way.x, 0.2f, way.z > 0 ? -24.f : 24.f});  // always the far end
     Fight(1 / 50.f);
     lost += 1 - player->HealthFraction();
-    EXPECT_LT(std::hypot(way.x, way.z), 52);
+    EXPECT_LT(std::hypot(way.x, way.z), 55);
   }
   EXPECT_EQ(lost, 0);
   Fight(6);
@@ -400,15 +400,23 @@ TEST_F(Ball, RollsIntoWhoStaysBeforeAHalfDisc) {
   }
 }
 
+/// Above the slope a kerb a hand high stopped it.
 TEST_F(Ball, RollsUpTheSlopeToWhoStaysThere) {
   machine->Announce();
   Fight(5);
-  Begin("Roll");
-  for (float now = 0; now < 7 && player->HealthFraction() == 1; now += 1 / 50.f) {
-    player->motor->SetPosition({0, 4.6f, -40});
-    world.Step(1 / 50.f);
+  for (const Vector3 place : {Vector3(0, 4.6f, -40), Vector3(0, 8.2f, -57)}) {
+    player->damageHandler->ResetHealth();
+    Begin("Roll");
+    bool isMet = false;
+    for (float now = 0; now < 7 && !isMet; now += 1 / 50.f) {
+      player->motor->SetPosition(place);
+      const float before = player->damageHandler->health;
+      world.Step(1 / 50.f);
+      // Nothing else of it hurts as much.
+      isMet = before - player->damageHandler->health > 1.2f;
+    }
+    EXPECT_TRUE(isMet) << place.z;
   }
-  EXPECT_LT(player->HealthFraction(), 1);
 }
 
 /// It never swells in vain, and one sees its open eye when it fires.

@@ -125,9 +125,12 @@ Routine BallRoll::Roll() {
     const Vector3 place = body_->Position(), next = place + way_ * step;
     const Vector3 from = SpatialMath::Flatten(next) - middle;
     if (from.Magnitude() > reach && Vector3::Dot(from, way_) > 0) co_return;
-    const auto wall = Physics::SphereCast(place + Vector3::Down * (radius - kLow), kThick, way_,
-                                          nose + step - kThick, 1 << Layer::Solid);
-    if (wall && wall.normal.y < kSteepest) {
+    const Vector3 low = place + Vector3::Down * (radius - kLow);
+    const auto wall =
+        Physics::SphereCast(low, kThick, way_, nose + step - kThick, 1 << Layer::Solid);
+    // A kerb is upright, too, but it passes below.
+    const float above = low.y - wall.point.y;
+    if (wall && wall.normal.y < kSteepest && above < kSteepest * kThick) {
       MeetPlayer(kCrushed);
       break;
     }
