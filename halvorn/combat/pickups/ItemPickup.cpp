@@ -57,7 +57,9 @@ void ItemPickup::Start() {
   if (initialForce.SqrMagnitude() >= kNothing)
     body_->AddForce(Quaternion::Euler(0, transform->EulerAngles().y, 0) * initialForce,
                     ForceMode::Impulse);
-  if (initialTorque != 0) body_->AddTorque(Random::rotation().EulerAngles() * initialTorque);
+  if (initialTorque != 0)
+    body_->AddTorque(Random::rotation().EulerAngles() * (initialTorque * TimeScaleUtility::kStep),
+                     ForceMode::Impulse);
 }
 
 void ItemPickup::Animate() {

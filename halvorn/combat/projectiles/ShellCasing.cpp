@@ -9,6 +9,7 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/util/Looks.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -33,7 +34,10 @@ void ShellCasing::FixedUpdate() {
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   if (launchForce != 0) body->AddForce(transform->Forward() * launchForce, ForceMode::Impulse);
-  if (spinScale != 0) body->AddTorque(Looks::Chance().rotation().EulerAngles() * spinScale);
+  if (spinScale != 0)
+    body->AddTorque(
+        Looks::Chance().rotation().EulerAngles() * (spinScale * TimeScaleUtility::kStep),
+        ForceMode::Impulse);
 }
 
 /// At rest and whole again, as it was the first time.

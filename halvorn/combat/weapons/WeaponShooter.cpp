@@ -168,8 +168,9 @@ void WeaponShooter::EjectShell() {
   body->AddForce(way.Normalized() * shellEjectVelocity, ForceMode::Impulse);
   if (controller_) body->AddForce(controller_->velocity, ForceMode::VelocityChange);
   if (shellEjectSpin <= 0) return;
-  const Vector3 spin = Looks::Chance().rotation().EulerAngles() * shellEjectSpin;
-  body->AddRelativeTorque(Looks::Chance().value() > 0.5f ? -spin : spin);
+  const Vector3 spin =
+      Looks::Chance().rotation().EulerAngles() * (shellEjectSpin * TimeScaleUtility::kStep);
+  body->AddRelativeTorque(Looks::Chance().value() > 0.5f ? -spin : spin, ForceMode::Impulse);
 }
 
 // ---- For developers ----------------------------------------------------------------------------

@@ -42,12 +42,11 @@ void BreakableObject::OnEnable() {
 
 /// In the first step: only now it stands where it was put, and its bodies can be pushed.
 void BreakableObject::FixedUpdate() {
-  constexpr float kStep = 0.02f;  // seconds, also in slow motion
   if (!std::exchange(isWhole_, false)) return;
   for (const Piece& piece : pieces_)
     if (piece.body)
-      piece.body->AddExplosionForce(force * kStep, transform->Position(), radius, upwardsModifier,
-                                    ForceMode::Impulse);
+      piece.body->AddExplosionForce(force * TimeScaleUtility::kStep, transform->Position(), radius,
+                                    upwardsModifier, ForceMode::Impulse);
 }
 
 void BreakableObject::PlaySound() {

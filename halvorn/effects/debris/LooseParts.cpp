@@ -23,7 +23,9 @@ void StartImpulse::Start() {
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   body->AddForce(impulse, ForceMode::Impulse);
-  body->AddTorque(Looks::Chance().rotation().EulerAngles() * torqueScale);
+  body->AddTorque(
+      Looks::Chance().rotation().EulerAngles() * (torqueScale * TimeScaleUtility::kStep),
+      ForceMode::Impulse);
 }
 
 // ---- What comes to rest ------------------------------------------------------------------------
@@ -57,7 +59,8 @@ void SettlingDebris::OnCollisionEnter(const Collision& contact) {
   }
   const float turn = chance.value() <= 0.5f ? 1.5f : -1.5f;
   if (body_)
-    body_->AddRelativeTorque(chance.rotation().EulerAngles() * turn, ForceMode::Acceleration);
+    body_->AddRelativeTorque(chance.rotation().EulerAngles() * (turn * TimeScaleUtility::kStep),
+                             ForceMode::VelocityChange);
   if (!source_ || impactSounds.empty()) return;
   source_->pitch = TimeScaleUtility::SoundPace();
   source_->PlayOneShot(impactSounds[chance.Range(0, impactSounds.size())]);

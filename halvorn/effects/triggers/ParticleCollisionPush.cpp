@@ -5,6 +5,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/pools/EffectSoundBank.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -17,7 +18,9 @@ void ParticleCollisionPush::OnParticleCollision(GameObject& other) {
   for (const ParticleCollisionEvent& hit : particles->GetCollisionEvents(other)) {
     if (bank) bank->PlayImpact(3, hit.intersection);
     const auto body = hit.collider ? hit.collider->AttachedRigidbody() : nullptr;
-    if (body) body->AddForceAtPosition(hit.velocity.Normalized() * force, hit.intersection);
+    if (body)
+      body->AddForceAtPosition(hit.velocity.Normalized() * (force * TimeScaleUtility::kStep),
+                               hit.intersection, ForceMode::Impulse);
   }
 }
 

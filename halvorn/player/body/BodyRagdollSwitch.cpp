@@ -14,6 +14,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/body/FirstPersonBodyAnimator.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -68,7 +69,8 @@ void BodyRagdollSwitch::OnStart_Dead() {
   for (const Part& part : parts_) {
     if (!part.body) continue;
     part.body->SetVelocity(speedBefore_);
-    part.body->AddForce(velocity * velocityForceScale);
+    part.body->AddForce(velocity * (velocityForceScale * TimeScaleUtility::kStep),
+                        ForceMode::Impulse);
   }
   fallTime_ = Time::time;
   if (!eye_ || !head) return;

@@ -27,10 +27,13 @@ class TimeScaleUtility {
   static bool IsPaused() { return *paused_; }
 
   /// What quantities that are counted per physics step are to be multiplied with.
-  static float FixedStepScale() { return 1 / (0.02f / Time::fixedDeltaTime * Time::timeScale); }
+  static float FixedStepScale() { return 1 / (kStep / Time::fixedDeltaTime * Time::timeScale); }
   /// The length of a step in ordinary ones, by the game's clock: less than 1 in slow motion, as
   /// there are more of them on the same way.
-  static float StepShare() { return Time::fixedDeltaTime / 0.02f; }
+  static float StepShare() { return Time::fixedDeltaTime / kStep; }
+  /// An ordinary step, in seconds. What pushes once, with a force for one step, gives the force
+  /// times this as an impulse: steps are shorter in slow motion.
+  static constexpr float kStep = 0.02f;
   /// The pitch of what is heard now: lower in slow motion, but small speakers play nothing deeper.
   static float SoundPace() { return Time::timeScale < 0.5f ? 0.5f : Time::timeScale; }
   /// The length of this frame for the hands, which no slow motion slows; 0 while time stands still.

@@ -5,9 +5,11 @@
 #include <functional>
 #include <vector>
 
+#include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/enemies/great/walker/WalkerParts.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -198,6 +200,30 @@ TEST_F(Pace, TakesTheEyeAlongWithWhomAWallPushesOut) {
         EXPECT_GT(std::abs(Position().z - ahead), 1) << "he is out of it";
         Object::DestroyImmediate(wall->gameObject);
       }
+}
+
+/// Steps are shorter in slow motion, and so is each push that lasts for one.
+TEST_F(Pace, IsTheSameForWhatTumblesOrIsDrawn) {
+  const auto turnAndWay = [&](const char* prefab, float scale) {
+    Random::InitState(1);
+    PauseController::Instance()->SetNormalTimeScale(scale);
+    const Vector3 from{0, 8, 30};
+    const auto thing = world.Spawn(prefab, from);
+    if (const auto pull = thing->GetComponent<PullToTarget>()) {
+      pull->useFixedPoint = true;
+      pull->fixedPoint = {0, 8, 90};
+    }
+    world.Run(0.5f / scale);
+    const float spin = thing->GetComponent<Rigidbody>()->AngularVelocity().Magnitude();
+    const float way = Vector3::Distance(thing->transform->Position(), from);
+    Object::Destroy(thing);
+    return Vector2(spin, way);
+  };
+  for (const char* prefab : {"props/loose-coin", "great/walker/wisp"}) {
+    const Vector2 usual = turnAndWay(prefab, 1), slow = turnAndWay(prefab, 0.2f);
+    EXPECT_NEAR(slow.x, usual.x, 0.1f * usual.x) << prefab;
+    EXPECT_NEAR(slow.y, usual.y, 0.1f * usual.y) << prefab;
+  }
 }
 
 }  // namespace

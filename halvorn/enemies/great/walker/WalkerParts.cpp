@@ -13,6 +13,7 @@
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -103,7 +104,7 @@ void PullToTarget::FixedUpdate() {
   const Vector3 way = (useFixedPoint ? fixedPoint : target->Position()) - transform->Position();
   if (way.Magnitude() <= stopDistance) return;
   const Vector3 goalDirection = way.Normalized();
-  pulledBody->AddForce(goalDirection * (pullForce * dt));
+  pulledBody->AddForce(goalDirection * (pullForce * TimeScaleUtility::kStep));
   pulledBody->SetVelocity(Vector3::Lerp(velocity, goalDirection * velocity.Magnitude(),
                                         Mathf::Clamp01(dt * steerRate)));
 }
