@@ -105,11 +105,11 @@ bool ScreenTargetSelector::HasLineOfSight(const Transform& target, Vector3 middl
 
 Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
   if (!enabled()) return input;
-  if (!target_.transform || !SaveManager::Options().HasAimAssist())
-    return accelerationEnabled ? Accelerate(input) : input;
-  lookAcceleration_ = {};
   const bool rests =
       std::fabs(input.x) < centeringInputZone && std::fabs(input.y) < centeringInputZone;
+  // On the way over a target, too: whoever turns round in a crowd would begin anew at each.
+  if (accelerationEnabled) input = Accelerate(input);
+  if (!target_.transform || !SaveManager::Options().HasAimAssist()) return input;
   // Only where it points to counts, not how fast it turns.
   const auto towards = [&] { return Vector2::Dot(input.Normalized(), direction_); };
   if (magnetEnabled && towards() > 1 - magnetDotOffset)

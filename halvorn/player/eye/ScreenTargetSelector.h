@@ -18,8 +18,7 @@ struct ScreenTarget {
 };
 
 /// Helps those who aim with a controller: it bends what the stick says towards what is under the
-/// crosshair, if they want that. Far from any target, a stick that is held fully over turns faster
-/// and faster.
+/// crosshair, if they want that. A stick that is held fully over turns faster and faster.
 class ScreenTargetSelector : public Behaviour {
  public:
   bool debugDraw = false;      ///< frames round all targets

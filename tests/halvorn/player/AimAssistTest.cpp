@@ -130,5 +130,35 @@ TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
   EXPECT_NEAR(help->ModifyLookInput({2.5f, 0}).x, 2.5f, 0.1f);
 }
 
+TEST_F(AimAssist, HardlyHoldsBackWhoeverTurnsRoundInACrowd) {
+  GameOptions& options = world.Create<SaveManager>()->options;
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const int stick = InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id;
+  for (int i = 0; i < 12; ++i) {
+    const auto machine =
+        world.Create("Machine", Quaternion::Euler(0, 15 + 30.f * i, 0) * Vector3(0, 1.6f, 9));
+    machine->layer = Layer::Actor;
+    machine->AddComponent<BoxCollider>();
+    machine->AddComponent<StunnableBody>()->kind = BodyKind::Machine;
+  }
+  const auto secondsOfTurn = [&](bool isHelped) {
+    options.optionToggleB = isHelped;
+    Aim({0, 1.6f, 9});
+    InputEvents::Set(pad, stick, 1);
+    int frames = 0;
+    for (float way = 0; way < 180 && frames < 300; ++frames) {
+      const float before = player->cameraRig->EulerAngles().y;
+      world.Step();
+      way += Mathf::DeltaAngle(before, player->cameraRig->EulerAngles().y);
+    }
+    InputEvents::Set(pad, stick, 0);
+    world.Run(0.3f);
+    return frames / 60.f;
+  };
+  const float alone = secondsOfTurn(false);
+  EXPECT_NEAR(alone, 1, 0.1f);
+  EXPECT_LT(secondsOfTurn(true), alone * 1.22f);
+}
+
 }  // namespace
 }  // namespace halvorn
