@@ -4,7 +4,6 @@
 #include <charconv>
 
 #include "engine/animation/Animator.h"
-#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 

@@ -75,14 +75,16 @@ void DebugCommands::HealPlayer() {
   SharedHelpers::LogAnswer("The player is well");
 }
 
-static bool CanBeHurt() {
-  if (!LevelManager::CanAct()) Log::Error("No level is being played");
-  return LevelManager::CanAct();
+/// Elsewhere nothing hurts him.
+static bool IsInLevel() {
+  const bool isPlayed = LevelManager::CanAct();
+  if (!isPlayed) Log::Error("No level is being played");
+  return isPlayed;
 }
 
 void DebugCommands::DamagePlayer(int amount) {
   if (amount < 0) return Log::Error("Use HealPlayer to heal");
-  if (!CanBeHurt()) return;
+  if (!IsInLevel()) return;
   Player().damageHandler->TakeDamageDirect(amount);
   SharedHelpers::LogAnswer(Text(
       "The player has lost ", TextFormat::ShownHealth(static_cast<float>(amount)), " hit points"));
@@ -97,7 +99,7 @@ void DebugCommands::SetMaxHealth(int value) {
 }
 
 void DebugCommands::KillPlayer() {
-  if (!CanBeHurt()) return;
+  if (!IsInLevel()) return;
   PlayerCharacter& player = Player();
   player.lethalProtectionUsed = true;
   player.damageHandler->health = 1;

@@ -41,19 +41,22 @@ static void TakePlayerTo(Vector3 place) {
   if (!isOutside) PlayerStateZone::ReturnToPlay();
 }
 
+constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
+
+static bool Fits(const CharacterController& body, Vector3 feet) {
+  constexpr float kBelow = 0.15f;  // metres; he steps onto what is so low
+  const Vector3 knees = feet + Vector3::Up * (kBelow + body.radius);
+  const Vector3 head = feet + Vector3::Up * (body.height - body.radius);
+  return !Physics::CheckCapsule(knees, head, body.radius, kSeen) &&
+         !SceneObjectUtility::IsBuried(head);
+}
+
 /// As near there as he fits: beside a wall, below a ceiling, and before a gap that is too narrow or
 /// too low for him. In one he would be stuck for good.
 static Vector3 FindRoom(Vector3 place) {
-  constexpr float kStep = 0.3f, kSlim = 0.35f, kBelow = 0.15f, kAbove = 0.05f;  // metres
-  constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
+  constexpr float kStep = 0.3f, kSlim = 0.35f, kAbove = 0.05f;  // metres
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const CharacterController& body = *player.motor->Controller();
-  const auto fits = [&](Vector3 feet) {
-    const Vector3 knees = feet + Vector3::Up * (kBelow + body.radius);
-    const Vector3 head = feet + Vector3::Up * (body.height - body.radius);
-    return !Physics::CheckCapsule(knees, head, body.radius, kSeen) &&
-           !SceneObjectUtility::IsBuried(head);
-  };
   const float height = body.height + kAbove;
   const auto roomFrom = [&](Vector3 spot, Vector3 way) {
     const RaycastHit hit = Physics::SphereCast(spot, kSlim, way, height, kSeen);
@@ -65,11 +68,11 @@ static Vector3 FindRoom(Vector3 place) {
     for (const float x : {0.f, -kStep, kStep})
       for (const float z : {0.f, -kStep, kStep}) {
         const Vector3 spot = place + back.Normalized() * way + Vector3(x, 0, z);
-        if (fits(spot)) return spot;
+        if (Fits(body, spot)) return spot;
         if (Physics::CheckSphere(spot, kSlim, kSeen)) continue;
         const float above = roomFrom(spot, Vector3::Up);
         const Vector3 lower = spot + Vector3::Down * std::max(0.f, height - above);
-        if (above + roomFrom(spot, Vector3::Down) >= height && fits(lower)) return lower;
+        if (above + roomFrom(spot, Vector3::Down) >= height && Fits(body, lower)) return lower;
       }
   return here;
 }
@@ -83,8 +86,7 @@ void PlayerArrivalPoint::Start() {
 /// The middle of a door is high above its sill.
 static Vector3 Below(Vector3 place) {
   constexpr float kHigh = 8;  // metres
-  const RaycastHit ground =
-      Physics::Raycast(place, Vector3::Down, kHigh, FirstPersonMotor::kCollisionMask);
+  const RaycastHit ground = Physics::Raycast(place, Vector3::Down, kHigh, kSeen);
   return ground ? ground.point : place;
 }
 

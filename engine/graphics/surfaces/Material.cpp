@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "engine/base/Log.h"
 #include "engine/graphics/Immediate.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"

@@ -1,6 +1,5 @@
 #include "halvorn/lighting/lamps/ColourFades.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Time.h"

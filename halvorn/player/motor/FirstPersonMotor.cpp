@@ -454,8 +454,19 @@ float FirstPersonMotor::PressToGround() {
   return std::max(std::min(step, kTread) / StepOf(Vector3::Up).y, way.Magnitude());
 }
 
-void FirstPersonMotor::FixedMove() {
+/// On a wreck, which is no ground, or between two steep slopes he would fall ever faster without
+/// getting anywhere, and no jump would lift him.
+void FirstPersonMotor::RestIfHeldUp(float fell) {
   constexpr int kSettled = 5;  // steps; a landing takes one or two
+  const float due = -StepOf(moveDirection_ + Vector3::Up * antiBumpOffset_).y;
+  const bool isHeldUp = (!grounded_ || slidingFast_) && due > 0 && fell < due / 2;
+  heldUpFor_ = isHeldUp ? heldUpFor_ + 1 : 0;
+  if (heldUpFor_ <= kSettled) return;
+  RestartFall();
+  if (grounded_) RestartSlide();
+}
+
+void FirstPersonMotor::FixedMove() {
   PlayerEventHubBase& hub = *Hub();
   const bool hasStood = grounded_;  // perhaps on a crate that has burst since
   moveDirection_ = throttle_ + externalForce_ + Vector3::Up * fallSpeed_;
@@ -483,16 +494,7 @@ void FirstPersonMotor::FixedMove() {
   }
   ProbeGround();
   ProbeHead();
-  // On a wreck, which is no ground, or between two steep slopes he would fall ever faster without
-  // getting anywhere, and no jump would lift him.
-  const float due = -StepOf(moveDirection_ + Vector3::Up * antiBumpOffset_).y;
-  const float fell = position.y - transform->Position().y;
-  const bool isHeldUp = (!grounded_ || slidingFast_) && due > 0 && fell < due / 2;
-  heldUpFor_ = isHeldUp ? heldUpFor_ + 1 : 0;
-  if (heldUpFor_ > kSettled) {
-    RestartFall();
-    if (grounded_) RestartSlide();
-  }
+  RestIfHeldUp(position.y - transform->Position().y);
   if (!grounded_ && hasStood) LeaveGround();
 }
 

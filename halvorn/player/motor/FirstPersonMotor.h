@@ -121,7 +121,6 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void UpdateJumpForceFree();
   virtual void UpdateForces();
   virtual void UpdateSliding();
-  void RestartSlide();
   virtual void FixedMove();
   virtual void SmoothMove();
   virtual void UpdateCollisions();
@@ -141,6 +140,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float PressToGround();
   void ProbeGround();
   void ProbeHead();
+  void RestIfHeldUp(float fell);  ///< metres in this step
+  void RestartSlide();
   void LeaveGround();
   void HopAlong();
   void Land();

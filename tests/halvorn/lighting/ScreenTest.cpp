@@ -30,6 +30,15 @@ class Picture : public Arena {
   Ref<Effect> Find() {
     return ScreenFeedback::Instance()->feedbackVolume->profile()->GetSetting<Effect>();
   }
+  /// As a blow leaves him that he has just survived.
+  Ref<PlayerDamageHandler> BringNearDeath() {
+    const auto health = player->GetComponent<PlayerDamageHandler>();
+    player->runMode = true;
+    health->health = LowHealthScreenEffect::Instance()->lowHealthThreshold;
+    health->lastHitTime = Time::time;
+    world.Run(2);
+    return health;
+  }
   struct Calls : Tracked {
     int count = 0;
     void Count() { ++count; }
@@ -143,11 +152,7 @@ TEST_F(Picture, KeepsItsTintFromOneBeltToTheNext) {
 }
 
 TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
-  const auto health = player->GetComponent<PlayerDamageHandler>();
-  player->runMode = true;
-  health->health = LowHealthScreenEffect::Instance()->lowHealthThreshold;
-  health->lastHitTime = Time::time;
-  world.Run(2);
+  BringNearDeath();
   EXPECT_TRUE(Find<CustomPostEffect05>()->active);
   EXPECT_EQ(Find<ColorGrading>()->saturation.value, -65);
   EXPECT_EQ(Find<ColorGrading>()->contrast.value, 20);
@@ -157,12 +162,8 @@ TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
 }
 
 TEST_F(Picture, StaysDarkEnoughForWhoBurnsNearDeath) {
-  const auto health = player->GetComponent<PlayerDamageHandler>();
   const auto colours = Find<ColorGrading>();
-  player->runMode = true;
-  health->health = 1;
-  health->lastHitTime = Time::time;
-  world.Run(2);
+  BringNearDeath();
   const float usual = colours->postExposure.value;
   ScreenFeedback::Instance()->PlayHotPulse();
   world.Run(0.5f);
@@ -175,12 +176,8 @@ TEST_F(Picture, StaysDarkEnoughForWhoBurnsNearDeath) {
 }
 
 TEST_F(Picture, StaysWhiteWhenPainEndsMeanwhile) {
-  const auto health = player->GetComponent<PlayerDamageHandler>();
   const auto colours = Find<ColorGrading>();
-  player->runMode = true;
-  health->health = 1;
-  health->lastHitTime = Time::time;
-  world.Run(2);
+  const auto health = BringNearDeath();
   driver->BeginTransition({});
   world.Step();
   EXPECT_LT(colours->saturation.value, -64) << "it goes on from what is seen";
@@ -194,11 +191,7 @@ TEST_F(Picture, StaysWhiteWhenPainEndsMeanwhile) {
 }
 
 TEST_F(Picture, GetsItsColoursBackWhileItWaitsForACaption) {
-  const auto health = player->GetComponent<PlayerDamageHandler>();
-  player->runMode = true;
-  health->health = 1;
-  health->lastHitTime = Time::time;
-  world.Run(2);
+  const auto health = BringNearDeath();
   CaptionSequence caption;
   world.Create<OverlayCaptionPanel>()->sequence = &caption;
   driver->BeginTransition({});
