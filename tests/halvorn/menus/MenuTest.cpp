@@ -292,6 +292,25 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
   EXPECT_NE(smoothing->value, was);
 }
 
+TEST_F(Menu, GrowsOnlyOnceThePointerHasLeftTheRow) {
+  Choose("Settings");
+  Choose("Display");
+  const auto option = Object::FindObjectsOfType<InterfaceScaleOption>().front();
+  const auto canvas = option->GetComponentInParent<PageScaler>();
+  const Vector3 place = option->transform->Find("Less")->Position();
+  InputEvents::PointMouse({place.x, place.y});
+  world.Run(0.1f);
+  for (int i = 0; i < 4; ++i) Press(KeyCode::Mouse0);
+  EXPECT_EQ(option->valueLabel->text, "60 %") << "each click meets it";
+  EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920);
+
+  InputEvents::PointMouse({0, 0});
+  world.Run(0.1f);
+  EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920 / 0.6f);
+  Press(KeyCode::D);
+  EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920 / 0.7f) << "keys need no pointer";
+}
+
 TEST_F(Menu, ShowsTheLookOfThePictureAsItIsChosen) {
   const auto film = Camera::main()->GetComponent<MultiModeFilterEffect>();
   EXPECT_FALSE(film->enabled());
