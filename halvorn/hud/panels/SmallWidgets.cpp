@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
@@ -12,6 +11,7 @@
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -44,8 +44,9 @@ void FadingNotice::Leave() {
 }
 
 void FadingNotice::Update() {
-  elapsed_ += Time::deltaTime;
+  elapsed_ += TimeScaleUtility::HandDelta();  // nobody reads more slowly in slow motion
   group->SetAlpha(std::min(elapsed_ / kNoticeComes, (lifetime_ - elapsed_) / kNoticeGoes));
+  if (elapsed_ >= lifetime_) ObjectPool::End(gameObject);
 }
 
 void CurrencyLabel::Start() {

@@ -57,6 +57,13 @@ TEST_F(Hud, NoticesGoByThemselvesAndLeavePromptsAlone) {
   world.Run(0.3f);  // the others go softly
   EXPECT_EQ(Shown(), 2);
   EXPECT_TRUE(lever->HasText());
+
+  PauseController::Instance()->SetNormalTimeScale(0.2f);
+  hud->SpawnUiElement("four", true, 1, false);
+  world.Run(0.2f);
+  EXPECT_EQ(Shown(), 3);
+  world.Run(1);
+  EXPECT_EQ(Shown(), 1) << "nobody reads more slowly in slow motion";
 }
 
 TEST_F(Hud, NoticesGoByThemselvesWhileAllIsHidden) {
