@@ -263,8 +263,9 @@ void MovingPlatform::PushPlayerAside() {
   const float speed = step / TimeScaleUtility::StepShare();
   if (speed <= 0) return;
   const Vector3 away = WayOut(playerCollider_->WorldBounds().center, transform->Position());
-  // However long it pushes, he gets no faster than this.
-  const float already = Vector3::Dot(playerHub_->Velocity.Get(), away) / 60;
+  // However long it pushes, he gets no faster than this. Whoever comes at it keeps his own speed,
+  // and meets its side: thrown back by that, too, he would fly away.
+  const float already = std::max(0.f, Vector3::Dot(playerHub_->Velocity.Get(), away) / 60);
   const float push = speed * pushFactor - already;
   if (push > 0) playerHub_->ForceImpact.Send(away * push);
 }

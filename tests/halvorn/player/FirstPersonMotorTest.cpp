@@ -486,6 +486,21 @@ TEST_F(Player, IsLeftAloneByAPlatformThatRests) {
   EXPECT_LT(Vector3::Distance(Position(), {0, 0.08f, 0}), 0.3f);
 }
 
+/// Pushed aside by his own speed as well, he flew back as fast as he had come.
+TEST_F(Player, IsNotThrownBackByWhatRisesBeforeHim) {
+  world.Spawn("modules/balloon/basket", {0, 0, 8});
+  world.Run(1);
+  player->motor->SetPosition({0, 1, 0});
+  player->hub->Velocity.Set({0, 0, 40});
+  float back = 0;  // metres a second
+  for (int frame = 0; frame < 60; ++frame) {
+    const float before = Position().z;
+    world.Step();
+    back = std::max(back, (before - Position().z) * 60);
+  }
+  EXPECT_LT(back, 5);
+}
+
 TEST_F(Player, LooksStraightAgainAfterALanding) {
   const auto eye = [&] { return player->cameraRig->transform->Position() - Position(); };
   const Vector3 before = eye();
