@@ -98,6 +98,14 @@ TEST_F(AimAssist, IsThereForWhoeverPractises) {
   }
 }
 
+TEST_F(AimAssist, ReachesAsFarAsMarksmenDo) {
+  const auto marksman = world.Spawn("enemies/marksman/marksman", {0, 0, 85});
+  Aim(marksman->GetComponentInChildren<Collider>()->WorldBounds().center);
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  help->UpdateTarget();
+  EXPECT_EQ(help->Target(), marksman->transform);
+}
+
 TEST_F(AimAssist, RestsOnWhatLooksSmall) {
   world.Create<SaveManager>()->options.optionValueA = 100;
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
