@@ -23,6 +23,7 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -174,7 +175,7 @@ void Explosion::Push(Collider& collider, float strength) const {
     constexpr float kWhole = 1.5f;  // kilograms; what is smaller catches less of it
     const float caught = std::min(body->Mass() / kWhole, 1.f);
     const bool stands = bool(Physics::Raycast(collider.transform->Position(), Vector3::Down, 1));
-    body->AddExplosionForce(force * WeaponItem::kPushTime * caught, centre, radius,
+    body->AddExplosionForce(force * TimeScaleUtility::kStep * caught, centre, radius,
                             stands ? upwardsModifier : 0, ForceMode::Impulse);
   }
 }

@@ -18,6 +18,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -31,7 +32,7 @@ void GrappleHook::Launch(Ref<WeaponController> controller) {
   ropeMid_ = transform->Position();
   if (body_) {
     body_->continuous = true;
-    body_->AddForce(transform->Forward() * (launchForce * WeaponItem::kPushTime),
+    body_->AddForce(transform->Forward() * (launchForce * TimeScaleUtility::kStep),
                     ForceMode::Impulse);
   }
   constexpr float kBehind = 0.5f;  // metres; it should have touched something before

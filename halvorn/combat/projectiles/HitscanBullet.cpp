@@ -89,7 +89,7 @@ void HitscanBullet::Fire() {
   const int layer = hit.transform->gameObject->layer;
   if (hit.rigidbody && !hit.rigidbody->IsKinematic() &&
       !SparedByName::FromPushes(*hit.rigidbody->gameObject))
-    hit.rigidbody->AddForceAtPosition(way * (impactForce * WeaponItem::kPushTime), hit.point,
+    hit.rigidbody->AddForceAtPosition(way * (impactForce * TimeScaleUtility::kStep), hit.point,
                                       ForceMode::Impulse);
   ShowImpact();
   Hurt(*target);

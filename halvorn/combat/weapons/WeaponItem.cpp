@@ -22,6 +22,7 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -124,7 +125,7 @@ float WeaponItem::DamageOf(const Ref<StunnableBody>& owner) const {
 void WeaponItem::Push(const Collider& struck, Vector3 way, Vector3 point) const {
   const auto body = struck.AttachedRigidbody();
   if (body && !body->IsKinematic() && hitForce > 0 && !SparedByName::FromPushes(*body->gameObject))
-    body->AddForceAtPosition(way * (hitForce * kPushTime), point, ForceMode::Impulse);
+    body->AddForceAtPosition(way * (hitForce * TimeScaleUtility::kStep), point, ForceMode::Impulse);
 }
 
 void WeaponItem::ReportKill(const DamageableBody& body) {

@@ -154,9 +154,9 @@ class WeaponItem : public ContentDefinition {
   bool hudPulse = false;   ///< marks on the screen give way to it, in seconds
   float hudPulseGrowTime = 0.2, hudPulseHoldTime = 0.2, hudPulseReturnTime = 1.5;
   bool jumpOnShot = false;  ///< throws the player up; its reserve grows only on the ground
-  float jumpSpeed = 0;      ///< the same way
+  float jumpSpeed = 0;      ///< metres a sixtieth of a second
   bool pushAlongFacing = false;
-  float pushAlongFacingAmount = 0;  ///< the same way; below 0 backwards
+  float pushAlongFacingAmount = 0;  ///< metres a sixtieth of a second; below 0 backwards
   bool noSelfProtection = false;    ///< else nothing hurts its owner while its object is seen
   float shakePerShot = 0;           ///< kick of the camera
   float shakeGrowth = 0, shakeLimit = 0, shakeRecovery = 0;  ///< heat added to it
@@ -218,9 +218,7 @@ class WeaponItem : public ContentDefinition {
 
   /// Hit points of one hit by him.
   float DamageOf(const Ref<StunnableBody>& owner) const;
-  /// How long a push of so many newtons lasts: a step of physics, also in slow motion.
-  static constexpr float kPushTime = 0.02f;
-  /// With its hitForce, if the thing is loose.
+  /// With its hitForce for a step of physics, if the thing is loose.
   void Push(const Collider& struck, Vector3 way, Vector3 point) const;
   /// To the level's objectives.
   void ReportKill(const DamageableBody& body);

@@ -15,7 +15,6 @@
 #include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/ground/GroundPath.h"
@@ -26,6 +25,7 @@
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -279,7 +279,7 @@ void WanderingCreature::Leap() {
 /// Upwards, in newton seconds. Whoever stands on something is reached, too.
 float WanderingCreature::LeapPush() const {
   constexpr float kOver = 0.4f, kOverEdge = 0.9f;  // metres
-  const float usual = pounceForce * WeaponItem::kPushTime;
+  const float usual = pounceForce * TimeScaleUtility::kStep;
   const float height = climbs_ ? edge_ - transform->Position().y : TargetWay().y;
   if (!climbs_ && (height < kOver || height > kLeapsUp)) return usual;
   return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y *

@@ -21,6 +21,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -115,7 +116,7 @@ void FirstPersonWeaponRig::Impact() {
 void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
   if (hit.rigidbody && !hit.rigidbody->IsKinematic())
     hit.rigidbody->AddForceAtPosition(
-        eye_->transform->Forward() * (hitForce * WeaponItem::kPushTime), hit.point,
+        eye_->transform->Forward() * (hitForce * TimeScaleUtility::kStep), hit.point,
         ForceMode::Impulse);
   const auto owner = controller_ ? controller_->ownerBody : nullptr;
   const auto health = HealthComponent::FindFor(hit.collider);

@@ -17,6 +17,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -300,13 +301,13 @@ void TetherEnemy::StepOrbit() {
 }
 
 void TetherEnemy::StepShake() {
-  constexpr float kShove = 0.02f;  // seconds that it lasts
   if (stateTimer_ <= shakeInterval) return;
   stateTimer_ -= shakeInterval;
   const auto shove = [&](Rigidbody& body) {
     const Vector3 way = Random::onUnitSphere();
-    body.AddForce(Vector3(way.x, 1, way.z).Normalized() * (shakeForce * shakeSign_ * kShove),
-                  ForceMode::VelocityChange);
+    body.AddForce(
+        Vector3(way.x, 1, way.z).Normalized() * (shakeForce * shakeSign_ * TimeScaleUtility::kStep),
+        ForceMode::VelocityChange);
   };
   shove(*body_);
   shakeSign_ = -shakeSign_;

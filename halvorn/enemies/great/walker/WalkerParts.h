@@ -85,7 +85,7 @@ class PullToTarget : public Behaviour {
   bool useFixedPoint = false;  ///< `fixedPoint` in place of the target
   Vector3 fixedPoint;          ///< in the world
   Ref<Rigidbody> pulledBody;
-  float pullForce = 600;   ///< newtons, times the 0.02 s of a step
+  float pullForce = 600;   ///< 50 of them are a newton
   float steerRate = 2;     ///< share of its way that it turns a second
   float stopDistance = 1;  ///< metres; nearer it is left alone
   float idleDamping = 2;   ///< share of its speed lost a second, without a goal
