@@ -106,14 +106,14 @@ std::vector<Ref<ContentDefinition>> ItemPoolManager::FindOffers() const {
 
 Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
   const SaveData& profile = SaveManager::Instance()->profile;
-  Ref<ContentDefinition> best;
-  for (const Ref<ContentDefinition>& item : pool) {
-    if (item->excludedFromPools || item->HasKind() || IsLocked(item) || item->unlockPrice <= 0 ||
-        PriceOf(item) > profile.currency || IsWithHim(item))
-      continue;
-    if (!best || item->unlockPrice > best->unlockPrice) best = item;
-  }
-  return best;
+  std::vector<Ref<ContentDefinition>> things;
+  std::ranges::copy_if(pool, std::back_inserter(things), [&](const auto& item) {
+    return !item->excludedFromPools && !item->HasKind() && !IsLocked(item) &&
+           item->unlockPrice > 0 && PriceOf(item) <= profile.currency && !IsWithHim(item);
+  });
+  if (things.empty()) return nullptr;
+  const RunRecord& run = profile.currentRun;
+  return things[static_cast<std::size_t>(run.seed + run.floor) % things.size()];
 }
 
 bool ItemPoolManager::WillBring(const ContentDefinition& item) {

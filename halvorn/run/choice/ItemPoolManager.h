@@ -36,7 +36,8 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
   Ref<ContentDefinition> FindCheapestOffer() const;
   /// All of them, the cheapest first.
   std::vector<Ref<ContentDefinition>> FindOffers() const;
-  /// The dearest thing of his that he can pay to take along; none when all is with him.
+  /// A thing of his that he can pay to take along, another one on each floor; none when all is with
+  /// him.
   Ref<ContentDefinition> FindCompanion() const;
 
   // One draw each. Strict ones leave out what the run holds already and what stands in the level,

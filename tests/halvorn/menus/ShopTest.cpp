@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
@@ -153,6 +154,17 @@ TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
   base.Profile().discoveredNames.push_back("Fencer");
   row->Show();
   EXPECT_THAT(row->offerText->text, testing::HasSubstr("you can take along"));
+}
+
+TEST(Shop, SuggestsAnotherOfHisThingsOnEachFloor) {
+  ShopVisit base;
+  const auto pools = ItemPoolManager::Instance();
+  for (const auto& item : pools->pool) base.Profile().ownedNames.push_back(item->Id());
+  base.Profile().currency = 5000;
+  std::set<std::string> names;
+  for (int& floor = base.Profile().currentRun.floor; floor <= 10; ++floor)
+    names.insert(pools->FindCompanion()->Id());
+  EXPECT_EQ(names.size(), 10u);
 }
 
 TEST(Shop, PromisesNothingThatAKitHasBrought) {
