@@ -408,7 +408,7 @@ bool WanderingCreature::FollowsPath() {
   const bool hangs = way.y < -kBelow && SpatialMath::Flatten(way).Magnitude() < kThere &&
                      body_->Velocity().y > -kFalls;  // on the edge that it should drop from
   const Vector3 on = hangs ? transform->Forward() : SpatialMath::Flatten(way);
-  TurnTo(on);
+  if (on.Magnitude() > kThere) TurnTo(on);  // or it would whirl round as it falls there
   Change(acceleration, chaseSpeed);
   if (IsHeldUp())
     Advance(transform->Right() * side_ - transform->Forward());

@@ -122,6 +122,22 @@ TEST_F(Runner, FindsItsWayOutOfAPocket) {
   }
 }
 
+/// It looked for the place right below it, and whirled round as it fell.
+TEST_F(Runner, KeepsItsHeadStillAsItDropsFromAGallery) {
+  Box({0, 3, 12}, {24, 6, 1});
+  Box({0, 4, 30}, {40, 8, 20});
+  const auto runner = Meet("enemies/runner/runner", {-3, 8.1f, 30});
+  runner->tracker->alwaysSeesPlayer = true;
+  float turned = 0, before = 180;
+  const auto hasPassedTheWall = [&] {
+    const float yaw = runner->transform->EulerAngles().y;
+    turned += std::abs(std::remainder(yaw - std::exchange(before, yaw), 360.f));
+    return runner->transform->Position().z < 12;
+  };
+  EXPECT_LT(Until(hasPassedTheWall, 8), 8);
+  EXPECT_LT(turned, 300);
+}
+
 /// It would leap at the wall below him for ever, and never look for a way up.
 TEST_F(Runner, LeapsAtNobodyWhoStandsTooHigh) {
   Box({0, 2.5f, 0}, {8, 5, 8});
