@@ -394,6 +394,14 @@ Routine WanderingCreature::SeekPath() {
   WatchProgress();
 }
 
+/// Whether it still goes to a place of its path: a lift may have left, or a blow thrown it
+/// elsewhere.
+bool WanderingCreature::LeadsOn(Vector3 place) const {
+  constexpr float kNext = 3, kUneven = 0.5f;  // metres
+  return SpatialMath::Flatten(place - transform->Position()).Magnitude() < kNext &&
+         Physics::Raycast(place + Vector3::Up * kUneven, Vector3::Down, 2 * kUneven, kFirmLayers);
+}
+
 /// False when it has none, or has come to its end.
 bool WanderingCreature::FollowsPath() {
   constexpr float kPassed = 1.2f, kThere = 0.7f, kBelow = 2;  // metres
@@ -408,6 +416,10 @@ bool WanderingCreature::FollowsPath() {
   const bool hangs = way.y < -kBelow && SpatialMath::Flatten(way).Magnitude() < kThere &&
                      body_->Velocity().y > -kFalls;  // on the edge that it should drop from
   const Vector3 on = hangs ? transform->Forward() : SpatialMath::Flatten(way);
+  if (!ground_.IsGroundAhead(on) && !LeadsOn(path_.front())) {
+    path_.clear();
+    return false;
+  }
   if (on.Magnitude() > kThere) TurnTo(on);  // or it would whirl round as it falls there
   Change(acceleration, chaseSpeed);
   if (IsHeldUp())

@@ -82,6 +82,7 @@ class WanderingCreature : public StunPart {
   void WatchProgress();
   bool GetsOn(Vector3 way);
   Routine SeekPath();
+  bool LeadsOn(Vector3 place) const;
   bool FollowsPath();
 
   void Wander();

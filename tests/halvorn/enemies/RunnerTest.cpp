@@ -138,6 +138,25 @@ TEST_F(Runner, KeepsItsHeadStillAsItDropsFromAGallery) {
   EXPECT_LT(turned, 300);
 }
 
+/// It ran on into the abyss, where its path had led over a lift or a bridge.
+TEST_F(Runner, StopsWhereItsPathHasGone) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float x : {-20.f, 20.f}) Box({x, 29.5f, 0}, {20, 1, 60});
+  Box({12, 32, 0}, {0.6f, 4, 30});
+  player->motor->SetPosition({-20, 30.1f, 0});
+  for (const float start : {0.f, 8.f}) {
+    const auto bridge = Box({0, 29.5f, 20}, {20, 1, 5});
+    bridge->gameObject->layer = Layer::Platform;
+    const auto runner = Meet("enemies/runner/runner", {20, 30, start});
+    runner->tracker->alwaysSeesPlayer = true;
+    EXPECT_LT(Until([&] { return runner->transform->Position().x < 14; }, 8), 8) << start;
+    Object::Destroy(bridge->gameObject);
+    world.Run(4);
+    EXPECT_GT(runner->transform->Position().y, 29) << start;
+    Object::Destroy(runner->gameObject);
+  }
+}
+
 /// It would leap at the wall below him for ever, and never look for a way up.
 TEST_F(Runner, LeapsAtNobodyWhoStandsTooHigh) {
   Box({0, 2.5f, 0}, {8, 5, 8});
@@ -164,7 +183,7 @@ TEST_F(Runner, CrouchesBeforeItLeapsAndStopsAtAWell) {
   const auto body = runner->GetComponent<Rigidbody>();
   Until([&] { return body->Velocity().Magnitude() > 5; });
   Until([&] { return body->Velocity().Magnitude() < 2; });
-  EXPECT_GT(Until([&] { return runner->IsAirborne(); }), kWarning / 2);
+  EXPECT_GT(Until([&] { return runner->IsAirborne(); }), 0.2f);
   Until([&] { return IsHurt(); });
 
   Box({0, 20, 0}, {20, 1, 20});  // a roof to run about on
