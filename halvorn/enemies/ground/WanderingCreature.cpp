@@ -387,11 +387,16 @@ Routine WanderingCreature::SeekPath() {
   GroundPath path(transform->Position(), floor ? floor.point : pathEnd_);
   while (path.Search(kEach)) {
     co_await FixedStep();
-    if (!tracker_->target) co_return;
+    if (!tracker_->target || !enabled()) co_return;
   }
   path_ = path.Places();
   seeksAt_ = Time::time + (path_.empty() ? kLongPause : kPause);
   WatchProgress();
+}
+
+void WanderingCreature::OnDisable() {
+  EndLeap();
+  path_.clear();  // it may be carried elsewhere
 }
 
 /// Whether it still goes to a place of its path: a lift may have left, or a blow thrown it

@@ -52,7 +52,7 @@ class WanderingCreature : public StunPart {
  protected:
   void Start() override;
   void FixedUpdate() override;
-  void OnDisable() override { EndLeap(); }
+  void OnDisable() override;
 
  private:
   bool FindRoom();

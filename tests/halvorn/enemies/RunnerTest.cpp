@@ -122,6 +122,27 @@ TEST_F(Runner, FindsItsWayOutOfAPocket) {
   }
 }
 
+/// It ran back to where it had been picked up, and against the walls before that.
+TEST_F(Runner, FindsANewWayFromWhereItIsPutDown) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  Box({0, 2, 8}, {12, 4, 0.6f});
+  for (const float x : {-6.f, 6.f}) Box({x, 2, 14}, {0.6f, 4, 12.6f});
+  Box({-8, 2, 4}, {26, 4, 0.6f});
+  player->motor->SetPosition({0, 0.1f, 0});
+  for (const float after : {1.f, 1.5f}) {
+    const auto runner = Meet("enemies/runner/runner", {0, 0, 10});
+    runner->tracker->alwaysSeesPlayer = true;
+    world.Run(after);
+    runner->SetHeld(true);
+    world.Run(0.5f);
+    runner->transform->SetPosition({-14, 0.1f, 12});
+    runner->SetHeld(false);
+    EXPECT_LT(Until([&] { return IsHurt(); }, 7), 7) << after;
+    Object::Destroy(runner->gameObject);
+    Heal();
+  }
+}
+
 /// It looked for the place right below it, and whirled round as it fell.
 TEST_F(Runner, KeepsItsHeadStillAsItDropsFromAGallery) {
   Box({0, 3, 12}, {24, 6, 1});
