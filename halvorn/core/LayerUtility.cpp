@@ -17,6 +17,8 @@ void LayerUtility::IgnoreLayerPairs() {
   Physics::IgnoreLayerCollision(Layer::Debris, Layer::PlayerBody);
   // A crate between him and the fan that he holds out would push both away.
   Physics::IgnoreLayerCollision(Layer::Deflector, Layer::Breakable);
+  // Hooks from two hands would hold on to each other, and he would fly after them for ever.
+  Physics::IgnoreLayerCollision(Layer::ThrownWeapon, Layer::ThrownWeapon);
   for (int other = 0; other < Layers::kCount; ++other)
     Physics::IgnoreLayerCollision(Layer::HiddenSegment, other);
 }

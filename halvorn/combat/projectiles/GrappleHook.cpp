@@ -37,7 +37,8 @@ void GrappleHook::Launch(Ref<WeaponController> controller) {
   }
   constexpr float kBehind = 0.5f;  // metres; it should have touched something before
   constexpr LayerMask kHolds =
-      Physics::kDefaultRaycastLayers & ~(1 << Layer::Player | 1 << Layer::PlayerBody);
+      Physics::kDefaultRaycastLayers &
+      ~(1 << Layer::Player | 1 << Layer::PlayerBody | 1 << Layer::ThrownWeapon);
   // The nearest thing may have moved out of its way when it comes there.
   float farthest = 0;
   for (const RaycastHit& hit :

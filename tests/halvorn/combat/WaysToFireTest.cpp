@@ -16,6 +16,7 @@
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/core/LayerUtility.h"
 #include "halvorn/effects/PooledParticleDespawner.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -771,6 +772,28 @@ TEST_F(WayToFire, PullsAlongAThreadAsLongAsItIsHeld) {
   world.Run(0.1f);
   EXPECT_FALSE(hook);
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+}
+
+/// Two that met on their way drew him up for ever.
+TEST_F(WayToFire, HooksTheWallWithBothHands) {
+  LayerUtility::IgnoreLayerPairs();  // as the game does when it starts
+  Box({0, 10, 30}, {60, 20, 1});
+  Take("weapons/spider");
+  player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>("weapons/spider"));
+  for (const float between : {0.f, 0.1f}) {
+    Aim({0, 8, 29.5f});
+    InputEvents::SetAction("Fire1");
+    world.Run(between);
+    InputEvents::SetAction("Fire2");
+    world.Run(0.5f);
+    const auto hooks = Object::FindObjectsOfType<GrappleHook>();
+    EXPECT_EQ(hooks.size(), 2u);
+    for (const auto& hook : hooks)
+      EXPECT_LT(Vector3::Distance(hook->transform->Position(), {0, 8, 29.5f}), 1) << between;
+    for (const char* hand : {"Fire1", "Fire2"}) InputEvents::SetAction(hand, 0);
+    player->motor->SetPosition({});
+    world.Run(1);
+  }
 }
 
 /// A hook that flies through one would draw him to the air behind it.
