@@ -383,7 +383,10 @@ void PhysicsWorld::Place(Solid& solid) {
   object.setWorldTransform(pose);
   object.setInterpolationWorldTransform(pose);
   hasNews_ = true;
+  const bool setsOff = !solid.isTrigger && !object.isActive();
   if (btBroadphaseProxy* proxy = object.getBroadphaseHandle()) {
+    // What lies on it has to notice, though it may be out of reach by the next step.
+    if (setsOff && !solid.isController) WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
     broadphase_->setAabb(proxy, box.low, box.high, dispatcher_.get());
   } else {
     // Not through Bullet's world: that would look at each fixed thing in every step.
@@ -392,7 +395,7 @@ void PhysicsWorld::Place(Solid& solid) {
         box.low, box.high, solid.shape->getShapeType(), &object, moves ? kMoving : kFixed,
         moves ? kMoving | kFixed : kMoving, dispatcher_.get()));
   }
-  if (solid.isTrigger || object.isActive()) return;
+  if (!setsOff) return;
   object.forceActivationState(ACTIVE_TAG);  // wakes what leans on it
   restless_.push_back(&solid);
 }

@@ -179,6 +179,23 @@ TEST_F(Bodies, FallWhenTheBodyBelowThemGoes) {
   EXPECT_NEAR(top->Position().y, 1.5f, 0.02f);
 }
 
+TEST_F(Bodies, FallAfterGroundThatSinks) {
+  for (const float speed : {0.5f, 4.5f, 12.f, 60.f}) {
+    const auto ground = Box({0, -0.5f, 0}, {9, 1, 9});
+    const auto body = Body({0, 0.5f, 0});
+    world.Run(4);
+    EXPECT_TRUE(body->IsSleeping());
+    while (ground->transform->Position().y > -3.5f) {
+      ground->transform->Translate({0, -speed * Time::fixedDeltaTime, 0});
+      Step();
+    }
+    world.Run(2);
+    EXPECT_NEAR(body->Position().y - ground->transform->Position().y, 1, 0.02f) << speed << " m/s";
+    Object::DestroyImmediate(ground->gameObject);
+    Object::DestroyImmediate(body->gameObject);
+  }
+}
+
 TEST_F(Bodies, ContinuousOnesDontFlyThroughWalls) {
   Box({10, 0, 0}, {0.05f, 9, 9});
   auto slow = Floating({0, 3, 0}), fast = Floating({0, -3, 0});
