@@ -100,8 +100,10 @@ void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
   damageHandler->maxHealth = damageHandler->health = character->hitPoints;
   for (const WeaponController& holder : Alive(carriedItems))  // bought at the base before
     if (const auto gadget = holder.HeldGadget()) damageHandler->maxHealth += gadget->hitPointBonus;
-  RunStatistics* run = RunInventory::CurrentStatistics();
-  if (run && run->healthSamples.empty()) run->AddSample(damageHandler->health);  // its line begins
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) {
+    if (run->elapsed == 0) run->healthSamples.clear();  // of whom he chose before
+    if (run->healthSamples.empty()) run->AddSample(damageHandler->health);  // its line begins
+  }
   motor->speedScale = character->speedMultiplier;
 }
 

@@ -121,6 +121,9 @@ TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
   Choose("Strider");
   EXPECT_THAT(Held(), UnorderedElementsAre("falcon", "finch", "flock", "hen"));
   EXPECT_EQ(Player().HealthFraction(), 1);
+  EXPECT_EQ(Profile().currentRun.statistics.healthSamples.at(0).value,
+            Player().damageHandler->health)
+      << "his line begins with his own";
 }
 
 TEST_F(WayBack, TakesAKitBackFromWhoHasRoomForMoreHitPoints) {
