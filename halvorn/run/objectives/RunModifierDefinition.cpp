@@ -8,6 +8,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -224,9 +225,15 @@ void ActorTypeDefinition::OnRemoved(RunModifier& goal, const DormancySwitch& mac
   if (counted && ++goal.progress >= goal.targetCount) goal.Complete();
 }
 
+/// Or of what it lets out, which is a weapon of its own.
+static bool IsShotOf(const Ref<ContentDefinition>& weapon, const Ref<ContentDefinition>& shot) {
+  const auto* whole = dynamic_cast<const WeaponItem*>(weapon.Get());
+  return weapon == shot || (whole && whole->splits && whole->splitWeapon == shot);
+}
+
 void ActorTypeDefinition::OnRemovedBy(RunModifier& goal, const DormancySwitch& machine,
                                       Ref<ContentDefinition> by) const {
-  if (weapon != by || machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
+  if (!IsShotOf(weapon, by) || machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
   if (++goal.progress >= goal.targetCount) goal.Complete();
 }
 

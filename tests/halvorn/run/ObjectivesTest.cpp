@@ -320,6 +320,20 @@ TEST(Objectives, CountWhatAWeaponHasToDestroy) {
   EXPECT_EQ(RunModifier(level.choice, hunt).targetCount, 3);
 }
 
+TEST(Objectives, CountWhomTheBirdsOfAStarlingDestroy) {
+  Objective level;
+  const auto hunt =
+      Object::Instantiate(Resources::Load<ActorTypeDefinition>("objectives/marksman"));
+  level.choice.modifiers = {level.Set("marksman")};
+  RunModifier& objective = level.choice.modifiers[0];
+  objective.definition = hunt;
+  hunt->weapon = Resources::Load<WeaponItem>("weapons/starling");
+  const auto gunner = level.Gunner()->GetComponent<StunnableBody>();
+  for (const char* weapon : {"weapons/finch", "weapons/starling-bird"})
+    RunModifierDispatcher::ForwardHit(gunner, Resources::Load<WeaponItem>(weapon));
+  EXPECT_EQ(objective.progress, 1);
+}
+
 TEST(Objectives, CountDownToTheSecondThingOnceTheFirstIsBroken) {
   Objective level;
   level.choice.modifiers = {level.Set("two-at-once")};
