@@ -278,7 +278,7 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
   constexpr float kWeight = 1.5f;  // the more it can take, the more it deals out
   const auto thrower = holder_ ? holder_->ownerBody : nullptr;
   victim->ApplyDamage({.amount = kWeight * own->maxHealth * (thrower ? thrower->damageFactor : 1),
-                       .instigator = transform,
+                       .instigator = thrower ? thrower->transform : transform,
                        .source = transform,
                        .cause = weapon_});
   transform->Root()->SendMessage(MessageNames::kHit);

@@ -104,11 +104,16 @@ bool DamageableBody::ApplyDamage(const DamageInfo& damage) {
   return counts;
 }
 
-bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon) {
+bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon,
+                             const Ref<StunnableBody>& striker) {
   const auto actor = transform->Root()->GetComponent<StunnableBody>();
   const Ref<DamageableBody> victim = &Victim();
   if (amount > 0)
-    ApplyDamage({.amount = amount, .cause = weapon, .point = point, .normal = normal});
+    ApplyDamage({.amount = amount,
+                 .instigator = striker ? striker->transform : nullptr,
+                 .cause = weapon,
+                 .point = point,
+                 .normal = normal});
   // Shots don't stun great ones: a row of them would keep one from ever firing.
   if (actor && weapon->stunDuration > 0 && actor->kind != BodyKind::GreatMachine)
     actor->StunFor(weapon->stunDuration);
@@ -143,9 +148,8 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   health -= amount;
   if (flash_ != Flash::None) EndFlash();  // what comes off now has its own colours
   CallAll(damagedCallbacks_, amount);
-  WeaponItem* weapon = WeaponOf(damage);
   const auto player = PlayerCharacter::Instance();
-  if (weapon && wasAlive && player && player->SequenceContains(weapon))
+  if (wasAlive && player && damage.instigator && damage.instigator->Root() == player->transform)
     CrosshairOverlay::Answer(IsDead());
 
   if (!IsDead()) {
@@ -153,6 +157,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
     StartFlash(amount);
     return true;
   }
+  WeaponItem* weapon = WeaponOf(damage);
   CallAll(deathCallbacks_);
   BreakUp(weapon);
   if (weapon && wasAlive) weapon->ReportKill(*this);

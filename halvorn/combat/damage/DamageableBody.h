@@ -80,8 +80,9 @@ class DamageableBody : public HealthComponent {
 
   bool ApplyDamage(const DamageInfo& damage) override;
   /// The same by a weapon that meets it at a point. It also stuns whose body this is. True when it
-  /// leaves no hit points.
-  bool TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon);
+  /// leaves no hit points. `striker` is who did it, if anybody.
+  bool TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon,
+               const Ref<StunnableBody>& striker = {});
   /// Lets the player hear when what he strikes takes no harm, so that he aims elsewhere. Also
   /// where a machine has no body at all.
   static void TellIfItHolds(const Ref<StunnableBody>& striker, GameObject& struck);

@@ -43,7 +43,7 @@ void AttachedPushForce::Update() {
   const auto owner = projectile_ ? projectile_->Owner() : nullptr;
   if (const auto weapon = projectile_ ? projectile_->Weapon() : nullptr)
     targetBody_->TakeHit(hitDamage * (owner ? owner->damageFactor : 1), transform->Position(),
-                         -transform->Forward(), weapon);
+                         -transform->Forward(), weapon, owner);
   else
     targetBody_->TakeDamage(hitDamage);
 }

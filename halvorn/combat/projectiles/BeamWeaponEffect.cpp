@@ -145,7 +145,7 @@ void BeamWeaponEffect::Hurt(HealthComponent& health, WeaponItem& weapon, const R
   const auto& owner = controller_->ownerBody;
   DamageableBody::TellIfItHolds(owner, *health.gameObject);
   if (auto* body = dynamic_cast<DamageableBody*>(&health)) {
-    body->TakeHit(weapon.DamageOf(owner), hit.point, hit.normal, &weapon);
+    body->TakeHit(weapon.DamageOf(owner), hit.point, hit.normal, &weapon, owner);
     return;
   }
   health.ApplyDamage({.amount = weapon.damage,

@@ -318,7 +318,7 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
   if (GameSettings::Debug().logDamage)
     Log::Info(Text("Hits ", body->Name(), " with ", Damage()), this);
-  body->TakeHit(Damage(), touch.point, touch.normal, weapon_);
+  body->TakeHit(Damage(), touch.point, touch.normal, weapon_, owner_);
   return Struck::HurtBody;
 }
 

@@ -78,7 +78,8 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   const auto item = body->GetComponentInParent<WorldItem>();
   StopPlayer(item && !item->HasLinkedObject());
   DamageableBody::TellIfItHolds(owner->ownerBody, *other.gameObject);
-  body->TakeHit(weapon->DamageOf(owner->ownerBody), point, (here - point).Normalized(), weapon);
+  body->TakeHit(weapon->DamageOf(owner->ownerBody), point, (here - point).Normalized(), weapon,
+                owner->ownerBody);
   ShakeCamera(*weapon);
   if (const auto player = PlayerCharacter::Instance(); player && player->jumpAbility)
     player->jumpAbility->RefreshJumpLimit();

@@ -134,7 +134,8 @@ void ReturningThrownWeapon::Cut(Vector3 way, float length) {
       continue;
     cut_.push_back(body);
     DamageableBody::TellIfItHolds(owner->ownerBody, *hit.collider->gameObject);
-    body->TakeHit(weapon.DamageOf(owner->ownerBody), hit.point, hit.normal, &weapon);
+    body->TakeHit(weapon.DamageOf(owner->ownerBody), hit.point, hit.normal, &weapon,
+                  owner->ownerBody);
     if (const auto spark = weapon.SpawnHitEffect(*transform))
       spark->transform->SetPosition(hit.point);
   }

@@ -33,7 +33,7 @@ class CrosshairOverlay : public Behaviour {
   /// Something else that he sees by, in the middle of the picture; `size` is a part of its own.
   static void DrawCentered(Ref<Texture> texture, float size);
 
-  /// One of his shots has hit somebody: the ring beats once, and harder if it has killed him.
+  /// He has hurt somebody: the ring beats once, and harder if that has killed him.
   static void Answer(bool isKill);
   /// In this frame his shots may go so many degrees astray: the ring is as wide as that.
   static void Widen(float degrees) { stray_ = std::max(*stray_, degrees); }

@@ -1,3 +1,4 @@
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/Camera.h"
@@ -13,6 +14,7 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -80,6 +82,23 @@ TEST_F(AllWeapons, FireHurtSpendAndRecover) {
     world.Run(20);
     EXPECT_EQ(hand->ChargeFraction() == 1, weapon->Refills() || !weapon->ShowsAmmo());
     EXPECT_EQ(log.Count(LogLevel::Error), 0) << log.Lines().back().text;
+  }
+}
+
+/// Also by what flies on by itself.
+TEST_F(AllWeapons, LetHimHearWhomTheyHaveBeaten) {
+  world.Create<SoundEventManager>();
+  SoundEngine::LoadBank("weapons/weapons");
+  const auto isHeard = [] { return SoundEngine::IsPlaying("Foe_Beaten"); };
+  for (const auto& weapon : weapons) {
+    if (weapon->damage <= 0) continue;
+    SCOPED_TRACE(weapon->Name());
+    Take(weapon);
+    target->health = 0.1f;
+    while (isHeard()) world.Step();
+    Fire(0.1f);
+    for (int frame = 0; frame < 120 && !isHeard(); ++frame) world.Step();
+    EXPECT_TRUE(isHeard());
   }
 }
 
