@@ -306,10 +306,14 @@ void PhysicsWorld::Follow(Body& body) {
   if (body.component.transform->ChangeCount() == body.seen) return;
   const btTransform before = body.bullet.getWorldTransform();
   body.Follow();
-  if (!body.bullet.getBroadphaseHandle()) return;
-  bullet_->updateSingleAabb(&body.bullet);
-  if (!(body.bullet.getWorldTransform() == before)) body.bullet.activate(true);
+  const btBroadphaseProxy* proxy = body.bullet.getBroadphaseHandle();
+  if (!proxy) return;
   hasNews_ = true;
+  if (!(body.bullet.getWorldTransform() == before)) {
+    if (!body.bullet.isActive()) WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
+    body.bullet.activate(true);
+  }
+  bullet_->updateSingleAabb(&body.bullet);
 }
 
 Body* PhysicsWorld::BodyAbove(Ref<Transform> transform) {

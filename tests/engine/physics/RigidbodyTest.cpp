@@ -174,9 +174,12 @@ TEST_F(Bodies, FallWhenTheBodyBelowThemGoes) {
   world.Run(4);
   EXPECT_TRUE(top->IsSleeping());
   Object::Destroy(Ref<Object>(lowest->gameObject));
-  world.Run(2);
+  world.Run(4);
   EXPECT_NEAR(middle->Position().y, 0.5f, 0.02f);
   EXPECT_NEAR(top->Position().y, 1.5f, 0.02f);
+  middle->SetPosition({3, 0.5f, 0});
+  world.Run(1);
+  EXPECT_NEAR(top->Position().y, 0.5f, 0.02f);
 }
 
 TEST_F(Bodies, FallAfterGroundThatSinks) {
