@@ -81,7 +81,6 @@ void WorldItem::SpawnContent() {
   for (EnemyBase& enemy : Alive(contentEnemies))
     if (!enemy.identity) enemy.identity = this;
   contentCentre = SceneObjectUtility::AveragePosition(contentBodies);
-  lastPosition_ = transform->Position();
 }
 
 void WorldItem::Start() {
@@ -102,14 +101,11 @@ void WorldItem::Start() {
 }
 
 void WorldItem::Update() {
-  const Vector3 position = transform->Position();
-  if (Vector3::Distance(position, lastPosition_) > 0.1f) {
-    contentCentre = SceneObjectUtility::AveragePosition(contentBodies);
-    lastPosition_ = position;
-  }
-  const bool isLeft = std::any_of(contentBodies.begin(), contentBodies.end(),
-                                  [](const auto& body) { return body && !body->HasParentBody(); });
-  if (!isLeft) Collect();
+  Ref<DamageableBody> left = mainBody;
+  for (DamageableBody& body : Alive(contentBodies))
+    if (!left && !body.HasParentBody()) left = &body;
+  if (!left) return Collect();
+  contentCentre = left->transform->Position();  // some hop about, and lose parts
 }
 
 void WorldItem::OnDestroy() {

@@ -74,7 +74,7 @@ class WorldItem : public Behaviour {
   Ref<ItemSpawnPoint> spawnPoint;
   Ref<HudIconWidget> hudIcon;
   Ref<TetherLineSet> tetherSet;  ///< leads here; may be none
-  Vector3 contentCentre;
+  Vector3 contentCentre;         ///< where its coins leap out
 
   void Collect();
   /// Takes it out of the level without a word.
@@ -123,7 +123,6 @@ class WorldItem : public Behaviour {
   std::vector<Ref<GameObject>> remains_;  ///< of its bodies, once they are broken
   Ref<GameObject> linkedObject_;
   Ref<Object> linkData_;
-  Vector3 lastPosition_;
 
   TYPE(WorldItem, Behaviour)
 };

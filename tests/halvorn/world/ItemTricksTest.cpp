@@ -2,6 +2,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/world/items/ItemProps.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -71,6 +72,34 @@ TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
   body->GetComponent<StunnableBody>()->FallAtLevelEnd();
   world.Run(4);
   EXPECT_EQ(body->LocalScale(), Vector3::One) << "it is seen to rest";
+}
+
+TEST_F(ItemTricks, TheirCoinsLieWhereTheyBreak) {
+  const auto expectCoinsAt = [&](Vector3 place) {
+    world.Step();
+    world.Step();
+    const auto coins = Object::FindObjectsOfType<TokenPickup>();
+    ASSERT_FALSE(coins.empty());
+    for (TokenPickup& coin : Alive(coins)) {
+      EXPECT_LT(Vector3::Distance(coin.transform->Position(), place), 1);
+      Object::Destroy(coin.gameObject);
+    }
+  };
+  const auto cricket = Put("props/cricket")->mainBody;
+  const Vector3 before = cricket->transform->Position();
+  while (Vector3::Distance(cricket->transform->Position(), before) < 1) world.Step();
+  const Vector3 place = cricket->transform->Position();
+  cricket->Kill();
+  expectCoinsAt(place);
+
+  const auto lock = Put("props/lock");
+  lock->transform->Find("Left bolt")->GetComponent<DamageableBody>()->Kill();
+  world.Step();
+  lock->transform->SetPosition({0, 0, 60});  // a Carousel has turned
+  world.Step();
+  const Vector3 there = lock->mainBody->transform->Position();
+  lock->mainBody->Kill();
+  expectCoinsAt(there);
 }
 
 TEST_F(ItemTricks, ABellThrowsAllAwayThatStandsByIt) {
