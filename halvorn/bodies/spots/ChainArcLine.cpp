@@ -5,12 +5,14 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -105,6 +107,16 @@ static std::vector<Vector3> DoorsBetween(Vector3 from, Vector3 to, const Ref<Roo
   return places;
 }
 
+/// Doors don't stop him: they open as he comes near.
+static bool IsBarred(Vector3 from, Vector3 to) {
+  const Vector3 way = to - from;
+  return std::ranges::any_of(
+      Physics::RaycastAll(from, way, way.Magnitude(), kSolidLayers), [](const RaycastHit& hit) {
+        const auto door = hit.collider->GetComponentInParent<InteractableDevice>();
+        return !door || door->deviceType == InteractableDevice::Type::Wall;
+      });
+}
+
 /// He stands below it, or climbs to no such height.
 static bool IsOverhead(Vector3 point, Vector3 from) {
   const Vector3 way = point - from;
@@ -115,8 +127,7 @@ static bool IsOverhead(Vector3 point, Vector3 from) {
 /// does anybody who walks take a flyer's long way over all that stands here.
 static void Straighten(std::vector<Vector3>& points) {
   constexpr float kDetour = 2;  // times as long
-  while (points.size() > 2 && (IsOverhead(points[1], points[0]) ||
-                               !SceneObjectUtility::IsLineBlocked(points[0], points[2])))
+  while (points.size() > 2 && (IsOverhead(points[1], points[0]) || !IsBarred(points[0], points[2])))
     points.erase(points.begin() + 1);
   float length = 0;
   for (std::size_t i = 1; i < points.size(); ++i)
@@ -136,9 +147,7 @@ static std::optional<Vector3> FindWayPast(Vector3 from, Vector3 to) {
     for (const float distance : kDistances) {
       const Vector3 corner = from + Quaternion::Euler(0, turn, 0) * way * distance;
       const float length = distance + Vector3::Distance(corner, to);
-      if (length >= shortest || SceneObjectUtility::IsLineBlocked(from, corner) ||
-          SceneObjectUtility::IsLineBlocked(corner, to))
-        continue;
+      if (length >= shortest || IsBarred(from, corner) || IsBarred(corner, to)) continue;
       shortest = length;
       best = corner;
     }
@@ -154,7 +163,7 @@ void ChainArcLine::FindPath(Vector3 from, const WorldItem& item) {
 
 /// Where the thread would begin through something solid, it leads past that first.
 void ChainArcLine::LeadPast(std::vector<Vector3>& points, bool searches) {
-  if (!SceneObjectUtility::IsLineBlocked(points[0], points[1]))
+  if (!IsBarred(points[0], points[1]))
     past_.reset();
   else if (searches)
     past_ = FindWayPast(points[0], points[1]);

@@ -418,8 +418,11 @@ TEST_F(Gadget, LeadsFromDoorToDoorToWhatTheLevelIsAbout) {
   const auto first = build({0, 10, 0}), aside = build({40, 10, 0}), last = build({40, 10, 40});
   level->levelRooms = {first, aside, last};
   const auto join = [&](Vector3 place, std::vector<Ref<Room>> rooms) {
-    world.Create<InteractableDevice>(place)->rooms = std::move(rooms);
+    const auto door = world.Create<InteractableDevice>(place);
+    door->rooms = std::move(rooms);
+    Box(place, {4, 8, 4})->transform->SetParent(door->transform);  // it is closed
   };
+  level->navNodes = {world.Create<NavNode>({-5, 4, 5})};  // behind him
   join({20, 4, 0}, {first, aside});
   join({40, 4, 20}, {aside, last});
   join({0, 4, -20}, {first});
