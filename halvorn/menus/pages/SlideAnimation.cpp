@@ -7,26 +7,26 @@
 
 namespace halvorn {
 
-DESCRIBE(SlideAnimation, FIELDS(scrollSpeed, endPosition, inputFactor))
+DESCRIBE(SlideAnimation, FIELDS(scrollSpeed, endPosition, inputFactor, roll))
 
 void SlideAnimation::Awake() {
   MenuPage::Awake();
-  startPosition_ = RectTransform::Of(*this)->AnchoredPosition();
+  if (!roll) roll = RectTransform::Of(*this);
+  startPosition_ = roll->AnchoredPosition();
 }
 
 void SlideAnimation::Open() {
   MenuPage::Open();
-  RectTransform::Of(*this)->SetAnchoredPosition(startPosition_);
+  roll->SetAnchoredPosition(startPosition_);
 }
 
 void SlideAnimation::Update() {
   if (!IsCurrent()) return;
   const float input = InputManager::navigationY->held;
   const float speed = input == 0 ? scrollSpeed : -scrollSpeed * input * inputFactor;
-  const Ref<RectTransform> rectangle = RectTransform::Of(*this);
-  Vector2 position = rectangle->AnchoredPosition();
+  Vector2 position = roll->AnchoredPosition();
   position.y = Mathf::Max(position.y + Time::unscaledDeltaTime * speed, 0.0f);
-  rectangle->SetAnchoredPosition(position);
+  roll->SetAnchoredPosition(position);
   if (position.y > endPosition) Back();
 }
 

@@ -618,6 +618,19 @@ TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
   EXPECT_EQ(keys->selected, row);
 }
 
+TEST_F(Menu, TellsWhoMadeItUntilHeClicksBack) {
+  Choose("Extras");
+  Choose("Thanks");
+  const auto page = MenuPage::CurrentPage();
+  ASSERT_EQ(page->Name(), "Thanks");
+  world.Run(5);  // it rolls; the way back doesn't
+  const auto corners = RectTransform::Of(*page->transform->Find("Key line"))->WorldCorners();
+  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  world.Run(0.1f);
+  Press(KeyCode::Mouse0);
+  EXPECT_EQ(MenuPage::CurrentPage()->Name(), "Extras");
+}
+
 TEST_F(Menu, WhatOneTypesIntoTheConsoleMovesNoPage) {
   Choose("Extras");
   const auto page = MenuPage::CurrentPage();

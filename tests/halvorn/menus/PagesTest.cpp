@@ -109,6 +109,14 @@ TEST_F(Pages, PauseTheGameAndLetItGoOn) {
   Tap(KeyCode::Escape);  // only closes the overview
   EXPECT_TRUE(MenuPage::IsAtRoot());
   EXPECT_FALSE(PauseController::IsPlayerPaused());
+
+  Tap(KeyCode::Tab);
+  const auto corners =
+      RectTransform::Of(*hud->pauseGroup->transform->Find("Level/Keys"))->WorldCorners();
+  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  world.Step();
+  Tap(KeyCode::Mouse0);
+  EXPECT_TRUE(MenuPage::IsAtRoot());
 }
 
 TEST_F(Pages, AskBeforeARunIsGivenUp) {
