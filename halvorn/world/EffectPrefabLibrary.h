@@ -13,7 +13,7 @@ class EffectPrefabLibrary : public SingletonAsset<EffectPrefabLibrary> {
  public:
   Ref<GameObject> stunEffect;  ///< on a body for as long as it is stunned
   Ref<GameObject> bonusDrop;   ///< that a collected item may leave
-  float bonusDropHeight = 1;   ///< metres above it
+  float bonusDropHeight = 0;   ///< metres above where it broke
 
   TYPE(EffectPrefabLibrary, SingletonAsset<EffectPrefabLibrary>)
 };

@@ -272,8 +272,8 @@ void WorldItem::DropBonus() const {
   if (!difficulty || IsMainThing() || !LevelManager::CanAct()) return;
   if (difficulty->bonusChance <= Random::value()) return;
   const auto& effects = *EffectPrefabLibrary::Instance();
-  Instantiate(effects.bonusDrop, transform->Position() + transform->Up() * effects.bonusDropHeight,
-              Quaternion::Identity);
+  Instantiate(effects.bonusDrop, contentCentre + transform->Up() * effects.bonusDropHeight,
+              Quaternion::Euler(0, Random::Range(0.f, 360.f), 0));
 }
 
 // ---- What players read -------------------------------------------------------------------------

@@ -4,6 +4,8 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/world/items/ItemProps.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
@@ -100,6 +102,22 @@ TEST_F(ItemTricks, TheirCoinsLieWhereTheyBreak) {
   const Vector3 there = lock->mainBody->transform->Position();
   lock->mainBody->Kill();
   expectCoinsAt(there);
+}
+
+TEST_F(ItemTricks, TheirDropsLieBesideWhatIsLeftOfThem) {
+  world.Create<SaveManager>();
+  for (DifficultyLevel& level : ContentRollSettings::Instance()->difficulties)
+    level.bonusChance = 2;  // always
+  for (const char* item : {"props/drum", "props/bell", "props/cricket"}) {
+    Put(item)->mainBody->Kill();
+    world.Run(4);
+    const auto drop = Object::FindObjectOfType<HealPickup>();
+    ASSERT_TRUE(drop) << item;
+    const Vector3 way = drop->transform->Position() - Vector3(0, 0, 12);
+    EXPECT_GT(std::hypot(way.x, way.z), 1) << item;
+    EXPECT_NEAR(way.y, 0.2f, 0.2f) << item;
+    Object::Destroy(drop->gameObject);
+  }
 }
 
 TEST_F(ItemTricks, ABellThrowsAllAwayThatStandsByIt) {
