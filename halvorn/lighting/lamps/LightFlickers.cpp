@@ -51,6 +51,15 @@ void LightGradientAnimator::Awake() {
   light_ = GetComponent<Light>();
   startColour_ = light_->color;
   startIntensity_ = light_->intensity;
+  startTime_ = elapsedTime;
+  playsAtStart_ = playing;
+}
+
+void LightGradientAnimator::OnSpawned() {
+  if (!light_) return;  // it hasn't been active yet
+  elapsedTime = startTime_;
+  playing = playsAtStart_;
+  Show();
 }
 
 void LightGradientAnimator::Restart() {

@@ -4,6 +4,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/surfaces/ShaderValues.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class Renderer;
@@ -50,7 +51,7 @@ class LightFlicker : public Behaviour {
 }  // namespace failing
 
 /// Leads a light through colours and strengths, both measured by those it has at first.
-class LightGradientAnimator : public Behaviour {
+class LightGradientAnimator : public Behaviour, public PoolHooks {
  public:
   float duration = 1;     ///< seconds
   float elapsedTime = 0;  ///< of those; it may begin in the middle
@@ -66,6 +67,7 @@ class LightGradientAnimator : public Behaviour {
   void Awake() override;
   void Start() override { Show(); }
   void Update() override;
+  void OnSpawned() override;
 
  private:
   void Show();
@@ -73,6 +75,8 @@ class LightGradientAnimator : public Behaviour {
   Ref<Light> light_;
   Color startColour_;
   float startIntensity_ = 0;
+  float startTime_ = 0;
+  bool playsAtStart_ = true;
 
   TYPE(LightGradientAnimator, Behaviour)
 };

@@ -8,6 +8,7 @@
 #include "halvorn/lighting/lamps/LightFlashPulse.h"
 #include "halvorn/lighting/lamps/LightFlickers.h"
 #include "halvorn/lighting/lamps/ParticleLightFollower.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 namespace {
@@ -66,6 +67,23 @@ TEST_F(Lamps, FollowTheirCurveAndEndAsTold) {
   animator->destroyWhenDone = true;
   run(true);
   EXPECT_FALSE(lamp);
+}
+
+TEST_F(Lamps, FollowTheirCurveAgainWhenTheirPoolGivesThemOut) {
+  world.Create<ObjectPool>();
+  const auto prefab = GameObject::CreatePrefab("Flash");
+  prefab->AddComponent<Light>()->intensity = 4;
+  const auto course = prefab->AddComponent<LightGradientAnimator>();
+  course->loop = false;
+  course->intensityCurve = AnimationCurve::Linear(0, 1, 1, 0);
+  for (int use = 0; use < 3; ++use) {
+    const auto flash = ObjectPool::Spawn(prefab);
+    world.Step(0.25f);
+    EXPECT_EQ(flash->GetComponent<Light>()->intensity, 3) << use;
+    world.Run(1);
+    EXPECT_EQ(flash->GetComponent<Light>()->intensity, 0) << use;
+    ObjectPool::DespawnObject(flash);
+  }
 }
 
 TEST_F(Lamps, WarnEverFasterAndStayLit) {
