@@ -227,7 +227,7 @@ std::shared_ptr<CollectedItemLink> WorldItem::LeaveLink() {
   link->eulerAngles = transform->EulerAngles();
   link->spawnPoint = spawnPoint;
   link->containerAimPoint =
-      containerSwitch ? containerSwitch->GetAimTransform()->Position() : transform->Position();
+      containerSwitch ? containerSwitch->GetAimTransform()->Position() : contentCentre;
   link->collectTime = Time::time;
   if (hudIcon) {
     link->hudIcon = hudIcon;

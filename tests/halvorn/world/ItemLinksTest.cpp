@@ -78,8 +78,12 @@ TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   drum->restoreTime = 2;
   const auto bell = Put("props/bell", 10), lock = Put("props/lock", 20);
   world.Run(0.2f);
-  bell->Collect();
+  const Vector3 place = bell->mainBody->transform->Position();
+  bell->mainBody->Kill();
   world.Run(0.5f);
+  const auto count = Object::FindObjectOfType<WorldPercentText>();
+  ASSERT_TRUE(count);
+  EXPECT_LT(Vector3::Distance(count->transform->Position(), place), 0.1f) << "not in its foot";
   lock->Collect();
   world.Run(2.2f);
   EXPECT_EQ(level->ItemsOf(WorldItemKind::Sealer).size(), 1u);
