@@ -155,8 +155,10 @@ static std::optional<Vector3> FindWayPast(Vector3 from, Vector3 to) {
 }
 
 void ChainArcLine::FindPath(Vector3 from, const WorldItem& item) {
-  doors_ = DoorsBetween(from, target_, PlayerCharacter::Instance()->GetCurrentRoom(),
-                        RoomArea::FindContaining(item.transform));
+  const auto before = std::exchange(
+      doors_, DoorsBetween(from, target_, PlayerCharacter::Instance()->GetCurrentRoom(),
+                           RoomArea::FindContaining(item.transform)));
+  if (doors_ != before) passed_.clear();
   const Vector3 next = doors_.empty() ? target_ : doors_.front();
   path_ = NodePath::Find(NearestTo(from), NearestTo(next), true);
 }
@@ -191,7 +193,12 @@ void ChainArcLine::LateUpdate() {
   ahead.push_back(target_);
   if (ahead.size() > 1 && IsOverhead(ahead.front(), from)) ahead.erase(ahead.begin());
   std::vector<Vector3> points{from};
-  for (NavNode& node : Alive(path_)) points.push_back(node.transform->Position());
+  constexpr float kThere = 2;  // metres
+  for (NavNode& node : Alive(path_)) {
+    const Vector3 place = node.transform->Position();
+    if (Vector3::Distance(place, from) < kThere) passed_.insert(&node);
+    if (!passed_.contains(&node)) points.push_back(place);
+  }
   points.push_back(ahead.front());
   Straighten(points);
   LeadPast(points, searches);

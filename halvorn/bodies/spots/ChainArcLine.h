@@ -1,6 +1,7 @@
 #pragma once
 
 #include <optional>
+#include <unordered_set>
 
 #include "halvorn/bodies/spots/NodePath.h"
 
@@ -30,8 +31,9 @@ class ChainArcLine : public Behaviour {
   NodePath::Nodes path_;        ///< to the next door
   std::vector<Vector3> doors_;  ///< on the way, the next one first
   Vector3 target_;
-  std::optional<Vector3> past_;  ///< leads past what stands before him
-  Vector3 corner_;               ///< where it first bends
+  std::unordered_set<Ref<NavNode>> passed_;  ///< on his way to that door; he needn't go back
+  std::optional<Vector3> past_;              ///< leads past what stands before him
+  Vector3 corner_;                           ///< where it first bends
   bool isShown_ = false;
   double nextSearchTime_ = 0;  ///< game time
 

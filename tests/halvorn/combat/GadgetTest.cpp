@@ -393,6 +393,7 @@ TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
 TEST_F(Gadget, LeadsPastWhatStandsBeforeHim) {
   world.Spawn("props/sun", {0, 0, 30});
   Box({0, 3, 8}, {10, 6, 1});
+  level->navNodes = {world.Create<NavNode>({0, 1, 1})};  // he is there
   Take("gadgets/pigeon");
   player->motor->SetPosition({0, 0.1f, 0});
   world.Run(0.2f);
