@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -73,7 +74,8 @@ bool JumpAbility::CanHold(const RaycastHit& wall) const {
   const auto& object = wall.collider->gameObject;
   return wall.normal.y <= 0.5f &&
          (excludedTag.empty() || wall.transform->gameObject->tag != excludedTag) &&
-         !object->GetComponent<NoLedgeGrab>() && !object->GetComponentInParent<NoLedgeGrabArea>();
+         !object->GetComponent<NoLedgeGrab>() && !object->GetComponentInParent<NoLedgeGrabArea>() &&
+         !object->GetComponentInParent<StunnableBody>();  // a machine that flies past him
 }
 
 /// Nothing may stand between him and his place up there, nor reach into it.

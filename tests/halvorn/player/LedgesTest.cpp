@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "engine/base/Log.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
@@ -281,6 +282,11 @@ TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
   EXPECT_FALSE(JumpAgainstIt());
   world.Run(1);
   Object::Destroy(ledge->GetComponent<NoLedgeGrab>());
+  const auto machine = ledge->AddComponent<StunnableBody>();
+  world.Run(0.5f);
+  EXPECT_FALSE(JumpAgainstIt());
+  world.Run(1);
+  Object::Destroy(machine);
   Box({0, 5, 0}, {20, 0.2f, 20});  // no room above him
   world.Run(0.5f);
   EXPECT_FALSE(JumpAgainstIt(0.5f));
