@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
 
 #include "engine/base/Static.h"
 #include "engine/base/Text.h"
@@ -20,15 +21,16 @@ DESCRIBE(Mesh, FIELDS(vertices, normals, tangents, uv, uv2, colors, boneWeights,
 
 namespace {
 
-/// `total` is how many there will be in the end.
-template <class T>
-void Append(std::vector<T>& to, const std::vector<T>& from, std::size_t before, std::size_t added,
-            std::size_t total, const T& filler) {
+/// Adds those of the parts' values whose vertices are taken; `most` is how many there may be in the
+/// end. Whoever has none gets the filler.
+template <class T, class Change>
+void Append(std::vector<T>& to, const std::vector<T>& from, const std::vector<std::uint32_t>& taken,
+            std::size_t before, std::size_t most, const T& filler, Change change) {
   if (to.empty() && from.empty()) return;
-  to.reserve(total);
+  to.reserve(most);
   to.resize(before, filler);
-  to.insert(to.end(), from.begin(), from.end());
-  to.resize(before + added, filler);
+  for (const std::uint32_t vertex : taken)
+    to.push_back(vertex < from.size() ? change(from[vertex]) : filler);
 }
 
 /// A surface turned about the y axis, from a profile of (radius, height) that runs upwards.
@@ -186,51 +188,67 @@ void Mesh::RecalculateNormals() {
   }
 }
 
+/// Takes only the vertices that a part's triangles use: a room in paint whose lamps glow would else
+/// be there twice.
 void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) {
   Mesh merged;
   if (mergeSubMeshes) merged.subMeshes.resize(1);
   const auto isThere = [](const CombineInstance& part) {
     return part.mesh && part.subMesh >= 0 && part.subMesh < part.mesh->SubMeshCount();
   };
-  std::size_t total = 0, indices = 0;
+  std::size_t most = 0, indices = 0;
   for (const CombineInstance& part : parts) {
     if (!isThere(part)) continue;
-    total += part.mesh->vertices.size();
-    indices += part.mesh->subMeshes[static_cast<std::size_t>(part.subMesh)].indices.size();
+    const auto& used = part.mesh->subMeshes[static_cast<std::size_t>(part.subMesh)].indices;
+    most += std::min(part.mesh->vertices.size(), used.size());
+    indices += used.size();
   }
-  merged.vertices.reserve(total);
   if (mergeSubMeshes) merged.subMeshes[0].indices.reserve(indices);
 
+  constexpr std::uint32_t kNowhere = std::numeric_limits<std::uint32_t>::max();
+  std::vector<std::uint32_t> taken, places;  // a part's vertices, and where each of the mesh's went
   for (const CombineInstance& part : parts) {
     if (!isThere(part)) continue;
     const Mesh* mesh = part.mesh.Get();
-    const std::size_t before = merged.vertices.size(), added = mesh->vertices.size();
-    const Matrix4x4& matrix = part.transform;
-    const bool mirrored = matrix.LossyScale().x < 0;
-    const Matrix4x4 forNormals = matrix.Inverse().Transposed();
-    Append(merged.normals, mesh->normals, before, added, total, {});
-    Append(merged.tangents, mesh->tangents, before, added, total, {});
-    Append(merged.uv, mesh->uv, before, added, total, {});
-    Append(merged.uv2, mesh->uv2, before, added, total, {});
-    Append(merged.colors, mesh->colors, before, added, total, Color32{255, 255, 255, 255});
-    for (const Vector3 vertex : mesh->vertices)
-      merged.vertices.push_back(matrix.MultiplyPoint3x4(vertex));
-    for (std::size_t i = before; i < merged.normals.size(); ++i)
-      merged.normals[i] = forNormals.MultiplyVector(merged.normals[i]).Normalized();
-    for (std::size_t i = before; i < merged.tangents.size(); ++i) {
-      Vector4& tangent = merged.tangents[i];
-      tangent = Vector4(matrix.MultiplyVector(Vector3(tangent)).Normalized(),
-                        mirrored ? -tangent.w : tangent.w);
-    }
-
     const SubMesh& source = mesh->subMeshes[static_cast<std::size_t>(part.subMesh)];
     if (!mergeSubMeshes) merged.subMeshes.push_back({source.topology, {}});
     SubMesh& target = merged.subMeshes.back();
     if (target.indices.empty()) target.topology = source.topology;
     if (target.topology != source.topology) continue;  // lines can't join triangles
+
+    const std::size_t before = merged.vertices.size();
+    places.assign(mesh->vertices.size(), kNowhere);
+    for (const std::uint32_t index : source.indices)
+      if (index < places.size()) places[index] = 0;
+    taken.clear();
+    for (std::uint32_t vertex = 0; vertex < places.size(); ++vertex) {
+      if (places[vertex] == kNowhere) continue;
+      places[vertex] = static_cast<std::uint32_t>(before + taken.size());
+      taken.push_back(vertex);
+    }
+
+    const Matrix4x4& matrix = part.transform;
+    const bool mirrored = matrix.LossyScale().x < 0;
+    const Matrix4x4 forNormals = matrix.Inverse().Transposed();
+    const auto append = [&](auto& to, const auto& from, const auto& filler, auto change) {
+      Append(to, from, taken, before, most, filler, change);
+    };
+    const auto same = [](const auto& value) { return value; };
+    append(merged.vertices, mesh->vertices, Vector3(),
+           [&](Vector3 vertex) { return matrix.MultiplyPoint3x4(vertex); });
+    append(merged.normals, mesh->normals, Vector3(),
+           [&](Vector3 normal) { return forNormals.MultiplyVector(normal).Normalized(); });
+    append(merged.tangents, mesh->tangents, Vector4(), [&](const Vector4& tangent) {
+      return Vector4(matrix.MultiplyVector(Vector3(tangent)).Normalized(),
+                     mirrored ? -tangent.w : tangent.w);
+    });
+    append(merged.uv, mesh->uv, Vector2(), same);
+    append(merged.uv2, mesh->uv2, Vector2(), same);
+    append(merged.colors, mesh->colors, Color32{255, 255, 255, 255}, same);
+
     const std::size_t first = target.indices.size();
     for (const std::uint32_t index : source.indices)
-      target.indices.push_back(index + static_cast<std::uint32_t>(before));
+      target.indices.push_back(index < places.size() ? places[index] : kNowhere);
     if (mirrored && target.topology == MeshTopology::Triangles)
       for (std::size_t i = first; i + 2 < target.indices.size(); i += 3)
         std::swap(target.indices[i + 1], target.indices[i + 2]);

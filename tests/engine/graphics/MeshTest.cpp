@@ -48,6 +48,25 @@ TEST(Mesh, CombinesPartsWhereTheyGo) {
   EXPECT_EQ(both.SubMeshCount(), 2);
 }
 
+/// Else each material of a room would carry all of it along, and be drawn wherever one looks.
+TEST(Mesh, CombinesOnlyWhatThePartsShow) {
+  const Ref<Mesh> cube = Mesh::Primitive(PrimitiveType::Cube);
+  const CombineInstance sides[] = {{cube, 0, Matrix4x4::Identity},
+                                   {cube, 0, Matrix4x4::Translate({9, 0, 0})}};
+  Mesh apart;
+  apart.Combine(sides, false);
+  apart.colors.assign(apart.vertices.size(), {255, 0, 0, 255});
+  apart.colors.back() = {0, 0, 255, 255};
+
+  Mesh one;
+  const CombineInstance second[] = {{&apart, 1, Matrix4x4::Translate({-9, 0, 0})}};
+  one.Combine(second);
+  ExpectOutwards(one);
+  EXPECT_EQ(one.bounds, cube->bounds);
+  EXPECT_EQ(one.vertices, cube->vertices);
+  EXPECT_EQ(one.colors.back(), apart.colors.back());
+}
+
 TEST(Mesh, FaultNamesWhatIsWrong) {
   Mesh mesh;
   mesh.vertices = {{0, 0, 0}, {0, 1, 0}, {1, 0, 0}};
