@@ -94,8 +94,9 @@ bool JumpAbility::HasRoomOnTop() const {
 
 bool JumpAbility::CanStart_LedgeClimb() {
   const auto player = PlayerCharacter::Instance();
-  const bool isTaken = player && (player->outOfPlay || player->IsControlLocked());
-  return ledgeAvailable_ && !climbing_ && !motor_->Grounded() && !isTaken;
+  const bool isTaken = player && player->IsControlLocked();
+  const bool flies = player && (player->FliesFreely() || player->hoverEngaged);  // over it
+  return ledgeAvailable_ && !climbing_ && !motor_->Grounded() && !isTaken && !flies;
 }
 
 void JumpAbility::OnStart_LedgeClimb() {

@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "engine/base/Log.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -9,6 +10,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/body/ClimbingBodyAnimator.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -208,6 +210,14 @@ TEST_F(Ledges, StopNobodyInTheAir) {
     player->motor->SetPosition({0, 0.1f, 0});
     world.Run(0.5f);
   }
+}
+
+/// He gets over them by himself, and needs his hands.
+TEST_F(Ledges, HoldNobodyWhoFliesUpBeforeThem) {
+  player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Kite"));
+  Ledge(6);
+  EXPECT_FALSE(JumpAgainstIt(4));
+  EXPECT_GT(Position().y, 6);
 }
 
 /// Such as to a counter.
