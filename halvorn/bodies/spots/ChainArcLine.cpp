@@ -8,6 +8,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/spawners/Stragglers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -154,10 +155,30 @@ static std::optional<Vector3> FindWayPast(Vector3 from, Vector3 to) {
   return best;
 }
 
-void ChainArcLine::FindPath(Vector3 from, const WorldItem& item) {
+static Ref<StunnableBody> NearestMachine(Vector3 from) {
+  const auto left = Stragglers::MachinesLeft();
+  const auto nearest = std::ranges::min_element(left, {}, [&](const auto& machine) {
+    return Vector3::Distance(machine->transform->Position(), from);
+  });
+  return nearest == left.end() ? nullptr : *nearest;
+}
+
+/// Whether there still is one.
+bool ChainArcLine::FindTarget(Vector3 from) {
+  constexpr float kMiddle = 2;  // metres above a thing's feet; below it lies in something solid
+  const auto item = Wanted();
+  if (!item && (!machine_ || !machine_->IsAlive())) machine_ = NearestMachine(from);
+  if (!item && !machine_) return false;
+  const Ref<Transform> goal = item ? item->transform : machine_->GetAimTransform();
+  if (std::exchange(goal_, goal) != goal) passed_.clear();
+  target_ = goal->Position() + Vector3::Up * (item ? kMiddle : 0);
+  return true;
+}
+
+void ChainArcLine::FindPath(Vector3 from) {
   const auto before = std::exchange(
       doors_, DoorsBetween(from, target_, PlayerCharacter::Instance()->GetCurrentRoom(),
-                           RoomArea::FindContaining(item.transform)));
+                           RoomArea::FindContaining(goal_)));
   if (doors_ != before) passed_.clear();
   const Vector3 next = doors_.empty() ? target_ : doors_.front();
   path_ = NodePath::Find(NearestTo(from), NearestTo(next), true);
@@ -176,17 +197,12 @@ void ChainArcLine::LeadPast(std::vector<Vector3>& points, bool searches) {
 void ChainArcLine::LateUpdate() {
   const auto player = PlayerCharacter::Instance();
   if (!line_ || !player) return;
-  constexpr float kMiddle = 2;       // metres; below it lies in something solid
   constexpr float kInterval = 0.5f;  // seconds; searches cost too much for each frame
   const bool searches = Time::time >= nextSearchTime_;
   if (searches) nextSearchTime_ = Time::time + kInterval;
-  const auto item = Wanted();
   const Vector3 from = player->body->GetAimTransform()->Position();
-  if (item) {
-    target_ = item->transform->Position() + Vector3::Up * kMiddle;
-    if (searches) FindPath(from, *item);
-  }
-  line_->SetEnabled(bool(item));
+  line_->SetEnabled(FindTarget(from));
+  if (searches && line_->enabled()) FindPath(from);
   const bool isNew = !std::exchange(isShown_, line_->enabled());
   if (!isShown_) return;
   std::vector<Vector3> ahead = doors_;

@@ -11,10 +11,10 @@ class LineRenderer;
 
 namespace halvorn {
 
-class WorldItem;
+class StunnableBody;
 
-/// A line that leads the player to what the level is about: from node to node out of his room, and
-/// on from door to door. Its object has the LineRenderer.
+/// A line that leads the player to what the level is about, and then to the machines that are left:
+/// from node to node out of his room, and on from door to door. Its object has the LineRenderer.
 class ChainArcLine : public Behaviour {
  public:
   const NodePath::Nodes& Path() const { return path_; }
@@ -24,13 +24,16 @@ class ChainArcLine : public Behaviour {
   void LateUpdate() override;
 
  private:
-  void FindPath(Vector3 from, const WorldItem& item);
+  bool FindTarget(Vector3 from);
+  void FindPath(Vector3 from);
   void LeadPast(std::vector<Vector3>& points, bool searches);
 
   Ref<LineRenderer> line_;
   NodePath::Nodes path_;        ///< to the next door
   std::vector<Vector3> doors_;  ///< on the way, the next one first
-  Vector3 target_;
+  Ref<StunnableBody> machine_;  ///< leads to it until it falls
+  Ref<Transform> goal_;
+  Vector3 target_;                           ///< a point of it that he can see
   std::unordered_set<Ref<NavNode>> passed_;  ///< on his way to that door; he needn't go back
   std::optional<Vector3> past_;              ///< leads past what stands before him
   Vector3 corner_;                           ///< where it first bends

@@ -34,8 +34,8 @@ DESCRIBE(Stragglers, FIELDS(share, patience, standoff, lull, nearest, noticeTime
 
 constexpr float kLookInterval = 1;  // seconds
 
-static std::vector<Ref<StunnableBody>> MachinesLeft() {
-  std::vector<Ref<StunnableBody>> left;
+Stragglers::Bodies Stragglers::MachinesLeft() {
+  Bodies left;
   for (const LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) {
     const auto body = actor.GetComponentInParent<StunnableBody>();
     if (body && body->kind == BodyKind::Machine && body->IsAlive()) left.push_back(body);

@@ -26,12 +26,13 @@ class Stragglers : public Behaviour {
   float nearest = 12;    ///< metres from him at which one may appear
   float noticeTime = 5;  ///< seconds for which he is told of the last one
 
+  using Bodies = std::vector<Ref<StunnableBody>>;
+  static Bodies MachinesLeft();  ///< in any room; no great ones
+
  protected:
   void Update() override;
 
  private:
-  using Bodies = std::vector<Ref<StunnableBody>>;
-
   bool AreFew(const Bodies& left) const;
   void HeedBlows(const Bodies& left);
   bool IsHeard();

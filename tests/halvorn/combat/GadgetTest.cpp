@@ -20,6 +20,7 @@
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
 
@@ -387,6 +388,29 @@ TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
   EXPECT_NEAR(line.GetPosition(1).z, 0, 0.1f) << "round the wall";
   world.Run(13);
   EXPECT_FALSE(thread);
+}
+
+TEST_F(Gadget, LeadsToTheMachinesThatAreLeftOnceAllElseIsDone) {
+  const auto sun = world.Spawn("props/sun", {0, 0, 30});
+  const auto near = world.Spawn("enemies/mole/mole", {-12, 0, 0});
+  const auto far = world.Spawn("enemies/mole/mole", {0, 0, -30});
+  for (const auto& machine : {near, far})
+    machine->GetComponent<TargetTracker>()->SetEnabled(false);  // and so it stays there
+  Take("gadgets/pigeon");
+  Use();
+  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  const auto distanceTo = [&](Vector3 place) {
+    world.Run(1);
+    const Vector3 end = line.GetPosition(line.positionCount() - 1);
+    return line.enabled() ? SpatialMath::Flatten(end - place).Magnitude() : Mathf::kInfinity;
+  };
+  EXPECT_LT(distanceTo({0, 0, 30}), 3);
+  Object::Destroy(sun);
+  EXPECT_LT(distanceTo({-12, 0, 0}), 3);
+  Object::Destroy(near);
+  EXPECT_LT(distanceTo({0, 0, -30}), 3);
+  Object::Destroy(far);
+  EXPECT_EQ(distanceTo({}), Mathf::kInfinity);
 }
 
 /// Its nodes are made for what flies: the first of them may lie behind something that stands here.
