@@ -411,6 +411,7 @@ bool WanderingCreature::LeadsOn(Vector3 place) const {
 bool WanderingCreature::FollowsPath() {
   constexpr float kPassed = 1.2f, kThere = 0.7f, kBelow = 2;  // metres
   constexpr float kFalls = 1;                                 // metres a second
+  constexpr float kEase = 8;  // a second, of the way that is left; or it would swing as it falls
   const auto isPassed = [this](Vector3 place) {
     const Vector3 way = place - transform->Position();
     return SpatialMath::Flatten(way).Magnitude() < kPassed && way.y > -kBelow;
@@ -427,6 +428,7 @@ bool WanderingCreature::FollowsPath() {
   }
   if (on.Magnitude() > kThere) TurnTo(on);  // or it would whirl round as it falls there
   Change(acceleration, chaseSpeed);
+  if (body_->Velocity().y < -kFalls) speed_ = std::min(speed_, on.Magnitude() * kEase);
   if (IsHeldUp())
     Advance(transform->Right() * side_ - transform->Forward());
   else

@@ -143,20 +143,24 @@ TEST_F(Runner, FindsANewWayFromWhereItIsPutDown) {
   }
 }
 
-/// It looked for the place right below it, and whirled round as it fell.
+/// It looked for the place right below it, whirled round as it fell, and swung to and fro.
 TEST_F(Runner, KeepsItsHeadStillAsItDropsFromAGallery) {
   Box({0, 3, 12}, {24, 6, 1});
   Box({0, 4, 30}, {40, 8, 20});
   const auto runner = Meet("enemies/runner/runner", {-3, 8.1f, 30});
   runner->tracker->alwaysSeesPlayer = true;
-  float turned = 0, before = 180;
+  const auto body = runner->GetComponent<Rigidbody>();
+  float turned = 0, before = 180, aside = 0;
   const auto hasPassedTheWall = [&] {
+    const Vector3 speed = body->Velocity();
+    if (speed.y < -2) aside += std::hypot(speed.x, speed.z) / 60;
     const float yaw = runner->transform->EulerAngles().y;
     turned += std::abs(std::remainder(yaw - std::exchange(before, yaw), 360.f));
     return runner->transform->Position().z < 12;
   };
   EXPECT_LT(Until(hasPassedTheWall, 8), 8);
   EXPECT_LT(turned, 300);
+  EXPECT_LT(aside, 1.5f);
 }
 
 /// It ran on into the abyss, where its path had led over a lift or a bridge.
