@@ -11,6 +11,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
@@ -268,7 +269,8 @@ void PlayerCharacter::EnableWeapons() {
 
 void PlayerCharacter::ForceWeaponsOn() {
   weaponsDisabled = false;
-  ShowWeapons(true);
+  const bool hangs = jumpAbility && jumpAbility->Hanging();  // and takes them up as he lets go
+  if (!hangs) ShowWeapons(true);
 }
 
 /// Those that last come to their end.

@@ -78,6 +78,21 @@ TEST_F(Ledges, LeaveHisHandsEmptyWhenHeDiesThere) {
   EXPECT_TRUE(IsFree());
 }
 
+/// As when he reaches for a stand up there.
+TEST_F(Ledges, LeaveHisHandsEmptyWhenHeUsesSomethingThere) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(0.6f);
+  player->LockControl();
+  world.Run(0.3f);
+  player->UnlockControl();
+  world.Run(0.3f);
+  EXPECT_FALSE(player->GetEquipSlot(0)->weaponRig->WeaponModel()->IsViewModelVisible());
+  Walk(0.1f);
+  world.Run(1.5f);
+  EXPECT_TRUE(IsFree());
+}
+
 TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
   const struct {
     float height;
