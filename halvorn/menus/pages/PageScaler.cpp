@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Time.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -16,12 +17,12 @@ DESCRIBE(PageScaler)
 
 constexpr float kMostScale = 1.1f;  ///< of the highest pages on a screen of 16 to 9
 
-/// Whether it is still chosen, and the pointer over it.
-static bool IsPointedAt(Ref<SelectableElement> row) {
-  const Ref<MenuPage> page = MenuPage::CurrentPage();
-  if (!page || page->selected != row) return false;
+/// Whether the pointer is over one of its rows.
+static bool IsPointedAt(const MenuPage& page) {
   const Ref<GameObject> object = EventSystem::Raycast(Input::mousePosition());
-  return object && object->transform->IsChildOf(*row->transform);
+  return object && std::ranges::any_of(page.elements, [&](const Ref<SelectableElement>& row) {
+           return row && object->transform->IsChildOf(*row->transform);
+         });
 }
 
 void PageScaler::Start() {
@@ -30,17 +31,20 @@ void PageScaler::Start() {
 }
 
 void PageScaler::Follow() {
-  const Ref<MenuPage> page = MenuPage::CurrentPage();
-  clicked_ = page && Input::GetMouseButtonUp(0) ? page->selected : nullptr;
-  if (!clicked_ || !IsPointedAt(clicked_)) Apply();
+  clicked_ = Input::GetMouseButtonUp(0) ? MenuPage::CurrentPage() : nullptr;
+  if (!clicked_ || !IsPointedAt(*clicked_)) Apply();
 }
 
 void PageScaler::Update() {
-  if (clicked_ && !IsPointedAt(clicked_)) Apply();
+  if (!clicked_) return;
+  constexpr float kBetweenRows = 0.25f;  // seconds that he may take from one to the next
+  beside_ = IsPointedAt(*clicked_) ? 0 : beside_ + Time::unscaledDeltaTime;
+  if (beside_ > kBetweenRows || MenuPage::CurrentPage() != clicked_) Apply();
 }
 
 void PageScaler::Apply() {
   clicked_ = {};
+  beside_ = 0;
   referenceResolution =
       Vector2(1920, 1080) / std::min(SaveManager::Options().interfaceScale, kMostScale);
 }

@@ -5,10 +5,10 @@
 
 namespace halvorn {
 
-class SelectableElement;
+class MenuPage;
 
 /// On a canvas with pages: they are as large as the player wants the display, but whole. Who clicks
-/// to change that keeps the row under the pointer; they follow as he leaves it.
+/// to change that finds all rows where they are until his pointer has left them.
 class PageScaler : public CanvasScaler {
  public:
   void Apply();
@@ -20,7 +20,8 @@ class PageScaler : public CanvasScaler {
  private:
   void Follow();
 
-  Ref<SelectableElement> clicked_;  ///< what he may click again; else none
+  Ref<MenuPage> clicked_;  ///< where he may click again; else none
+  float beside_ = 0;       ///< seconds since the pointer left its rows
 
   TYPE(PageScaler, CanvasScaler)
 };

@@ -292,7 +292,7 @@ TEST_F(Menu, SettingsGoBothWaysWithThePointer) {
   EXPECT_NE(smoothing->value, was);
 }
 
-TEST_F(Menu, GrowsOnlyOnceThePointerHasLeftTheRow) {
+TEST_F(Menu, GrowsOnlyOnceThePointerHasLeftItsRows) {
   Choose("Settings");
   Choose("Display");
   const auto option = Object::FindObjectsOfType<InterfaceScaleOption>().front();
@@ -304,8 +304,14 @@ TEST_F(Menu, GrowsOnlyOnceThePointerHasLeftTheRow) {
   EXPECT_EQ(option->valueLabel->text, "60 %") << "each click meets it";
   EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920);
 
-  InputEvents::PointMouse({0, 0});
+  const auto back = RectTransform::Of(*MenuPage::CurrentPage()->LastElement())->WorldCorners();
+  InputEvents::PointMouse(Vector2((back[0] + back[2]) / 2));
+  world.Run(1);
+  EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920) << "he may want that one next";
+  InputEvents::PointMouse({place.x, place.y});
   world.Run(0.1f);
+  InputEvents::PointMouse({0, 0});
+  world.Run(0.5f);
   EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920 / 0.6f);
   Press(KeyCode::D);
   EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920 / 0.7f) << "keys need no pointer";
