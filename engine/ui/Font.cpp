@@ -165,10 +165,14 @@ const Glyph& Font::Draw(char32_t character, int pixels, int shift, bool bold) co
   if (columns == 0 || rows == 0 || std::max(width, height) > Atlas::kSide) return glyph;
   const Vector2Int place = faces_->atlas.Take(width, height);
   Texture2D& page = faces_->atlas.Page();
-  for (int y = 0; y < rows; ++y)
-    for (int x = 0; x < columns; ++x)
-      page.SetPixel(place.x + 1 + x, place.y + rows - y,
-                    Color(1, 1, 1, bitmap.buffer[y * bitmap.pitch + x] / 255.f));
+  static std::vector<Color32> row;
+  row.resize(static_cast<std::size_t>(columns));
+  for (int y = 0; y < rows; ++y) {
+    const auto* shades = bitmap.buffer + std::ptrdiff_t{y} * bitmap.pitch;
+    std::transform(shades, shades + columns, row.begin(),
+                   [](std::uint8_t shade) { return Color32(255, 255, 255, shade); });
+    page.SetRow(place.x + 1, place.y + rows - y, row);
+  }
   page.Apply();
 
   constexpr float kSide = Atlas::kSide;

@@ -219,6 +219,16 @@ void Texture2D::SetPixel(int x, int y, Color color) {
     pixels_[index] = color;
 }
 
+void Texture2D::SetRow(int x, int y, std::span<const Color32> pixels) {
+  if (x < 0 || y < 0 || x + std::ssize(pixels) > width_ || y >= height_) {
+    Log::Error(Text(pixels.size(), " pixels from ", x, ", ", y, " stick out"), this);
+    return;
+  }
+  Pixels32();
+  changed_ = {std::min(changed_.begin, y), std::max(changed_.end, y + 1)};
+  std::ranges::copy(pixels, pixels_.begin() + x + std::ptrdiff_t{y} * width_);
+}
+
 void Texture2D::SetPixels32(std::vector<Color32> pixels) {
   if (pixels.size() != Pixels32().size()) {
     Log::Error(Text(pixels.size(), " pixels for a texture of ", width_, " x ", height_), this);

@@ -2,6 +2,7 @@
 
 #include <limits>
 #include <memory>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -77,6 +78,8 @@ class Texture2D : public Texture {
 
   Color GetPixel(int x, int y) const;        ///< the nearest one when outside
   void SetPixel(int x, int y, Color color);  ///< ignored when outside
+  /// From there to the right, sooner than one by one. Not for half floats.
+  void SetRow(int x, int y, std::span<const Color32> pixels);
   const std::vector<Color32>& Pixels32() const;
   /// All of them; others than width x height are refused. Not for half floats.
   void SetPixels32(std::vector<Color32> pixels);
