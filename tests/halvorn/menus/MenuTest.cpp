@@ -21,6 +21,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/services/Console.h"
 #include "engine/services/FeedbackForm.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/enemies/great/EnemyBase.h"
@@ -622,6 +623,20 @@ TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
   world.Run(0.3f);
   Press(KeyCode::K);
   EXPECT_EQ(keys->selected, row);
+}
+
+TEST_F(Menu, LeavesNoGapBetweenRowsWhereAClickDoesNothing) {
+  Choose("Extras");
+  const auto page = MenuPage::CurrentPage();
+  const auto middle = [&](int row) {
+    const auto corners = RectTransform::Of(*page->elements[row])->WorldCorners();
+    return Vector2((corners[0] + corners[2]) / 2);
+  };
+  const Vector2 last = middle(7);
+  for (Vector2 at = middle(1); at.y > last.y; --at.y) {
+    const auto object = EventSystem::Raycast(at);
+    EXPECT_TRUE(object && object->GetComponentInParent<SelectableElement>()) << at.y;
+  }
 }
 
 TEST_F(Menu, TellsWhoMadeItUntilHeClicksBack) {
