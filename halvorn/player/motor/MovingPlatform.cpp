@@ -294,12 +294,15 @@ void MovingPlatform::ClearTheWayDown() {
   const float radius = hub->Radius.Get();
   if (std::abs(way.x) > half.x + radius || std::abs(way.z) > half.z + radius) return;
   const Vector3 away = WayOut(feet, own.center);
+  constexpr float kDash = 10, kSpeed = 5;  // metres a second
+  const float speed = Vector3::Dot(hub->Velocity.Get(), away);
+  if (speed < -kDash) return;  // he is through before it is there; it would throw him back
   const Vector3 throttle = hub->MotorThrottle.Get();
   const float against = Vector3::Dot(throttle, away);  // he walks into its pole, perhaps
   if (against < 0) hub->MotorThrottle.Set(throttle - away * against);
-  constexpr float kSpeed = 5 / 60.f, kGain = 0.4f;  // metres a step; share of what is lacking
-  const float lacking = kSpeed - Vector3::Dot(hub->Velocity.Get(), away) / 60;
-  if (lacking > 0) hub->ForceImpact.Send(away * (lacking * kGain * Time::timeScale));
+  constexpr float kGain = 0.4f;  // share of what is lacking
+  const float lacking = kSpeed - speed;
+  if (lacking > 0) hub->ForceImpact.Send(away * (lacking / 60 * kGain * Time::timeScale));
 }
 
 /// Loose things and machines, too, or it would press them through the ground.

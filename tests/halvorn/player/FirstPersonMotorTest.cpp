@@ -304,6 +304,26 @@ TEST_F(Player, GlidesOutFromUnderALiftThatComesDown) {
   }
 }
 
+/// It threw him back as fast as he had come.
+TEST_F(Player, DashesThroughBelowALiftThatComesDown) {
+  const auto lift = Platform({0, 8, 0});
+  lift->pathObject->transform->GetChild(1)->SetPosition({0, 0.3f, 0});
+  player->motor->SetPosition({0.5f, 0.1f, -5});
+  player->cameraRig->SnapRotation({0, 0});
+  lift->GoTo(1);
+  for (int frame = 0; frame < 600 && lift->transform->Position().y > 4; ++frame) world.Step();
+  InputEvents::SetAction("MoveY");
+  InputEvents::SetAction("Dash");
+  float back = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    const float before = Position().z;
+    world.Step();
+    back += std::max(0.f, before - Position().z);
+  }
+  EXPECT_LT(back, 0.1f);
+  EXPECT_GT(Position().z, 2);
+}
+
 std::vector<float> treads;
 void Tread() { treads.push_back(Time::time); }
 
