@@ -310,8 +310,10 @@ TEST_F(Player, DashesThroughBelowALiftThatComesDown) {
   lift->pathObject->transform->GetChild(1)->SetPosition({0, 0.3f, 0});
   player->motor->SetPosition({0.5f, 0.1f, -5});
   player->cameraRig->SnapRotation({0, 0});
+  world.Step();  // or it goes nowhere yet
   lift->GoTo(1);
   for (int frame = 0; frame < 600 && lift->transform->Position().y > 4; ++frame) world.Step();
+  ASSERT_LT(lift->transform->Position().y, 4.1f);
   InputEvents::SetAction("MoveY");
   InputEvents::SetAction("Dash");
   float back = 0;
