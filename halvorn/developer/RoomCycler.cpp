@@ -2,6 +2,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
 
@@ -9,6 +10,12 @@ namespace halvorn {
 
 ENUM(RoomCycleHideMode, None, HiddenObjects, SleepObjects)
 DESCRIBE(RoomCycler, FIELDS(roomPrefabs, hideMode, interval))
+
+void RoomCycler::Start() {
+  if (!roomPrefabs.empty()) return;
+  for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
+    if (const auto room = prefab->GetComponent<Room>()) roomPrefabs.push_back(room);
+}
 
 void RoomCycler::Update() {
   const double now = Time::unscaledTime;

@@ -19,11 +19,12 @@ enum class RoomCycleHideMode {
 /// Shows one room after the other, to look through them.
 class RoomCycler : public Behaviour {
  public:
-  std::vector<Ref<Room>> roomPrefabs;
+  std::vector<Ref<Room>> roomPrefabs;  ///< none for all that there are
   RoomCycleHideMode hideMode = RoomCycleHideMode::None;
   float interval = 1;  ///< seconds of real time
 
  protected:
+  void Start() override;
   void Update() override;
 
  private:
