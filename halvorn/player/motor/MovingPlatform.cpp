@@ -137,7 +137,9 @@ void MovingPlatform::TakeTarget() {
 }
 
 void MovingPlatform::SnapToTarget() {
-  transform->SetPositionAndRotation(targetPosition_, targetRotation_);
+  transform->SetPosition(targetPosition_);
+  // What spins goes on as it is; turned at once, it would throw off whoever stands on it.
+  if (rotationMode != MovingPlatformRotationMode::Spin) transform->SetRotation(targetRotation_);
   moving_ = false;
   if (currentIndex_ == 0) nextMoveTime_ = Time::time + startWait;
 }

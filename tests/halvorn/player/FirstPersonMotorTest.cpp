@@ -479,7 +479,8 @@ TEST_F(Player, SeesNoJerksOnWhatTurns) {
   platform->spinPerStep = {0, 1, 0};
   player->motor->SetPosition({0, 1, 0});
   world.Run(1);
-  for (int frame = 0; frame < 60; ++frame) {
+  platform->GoTo(1);
+  for (int frame = 0; frame < 5 * 144; ++frame) {  // until it has been there for a moment
     const float before = player->cameraRig->EulerAngles().y;
     world.Step(1 / 144.f);
     const float turned = Mathf::DeltaAngle(before, player->cameraRig->EulerAngles().y);
