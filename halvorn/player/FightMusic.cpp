@@ -15,8 +15,8 @@ namespace halvorn {
 /// looks for him elsewhere, leaves the music calm.
 static bool IsFought(const PlayerCharacter& player) {
   constexpr float kFelt = 4, kNear = 12;  // seconds, metres
-  const float lastHit = player.damageHandler ? player.damageHandler->lastHitTime : 0;
-  if (lastHit > 0 && Time::time - lastHit < kFelt) return true;
+  const float lastAttack = player.damageHandler ? player.damageHandler->lastAttackTime : 0;
+  if (lastAttack > 0 && Time::time - lastAttack < kFelt) return true;
   const auto level = LevelManager::Instance();
   if (!level || !LevelManager::CanAct()) return false;
   const Vector3 place = player.transform->Position();

@@ -175,6 +175,7 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
 
   DamageInfo damage = hit;
   const bool isMachines = hit.instigator && hit.instigator->Root() != transform->Root();
+  if (isMachines || !hit.instigator) lastAttackTime = Time::time;
   damage.amount = OnThisDifficulty(damage.amount, isMachines);
   if (isMachines) damage.amount = LeftOfHurt(damage.amount);
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
@@ -237,7 +238,9 @@ void PlayerDamageHandler::OnEvent_FallImpact(float speed) {
   if (std::exchange(landsSoftly_, false) || !fallDamageEnabled || speed <= fallDamageThreshold ||
       hub_->Dead.IsActive())
     return;
+  const float lastAttack = lastAttackTime;
   TakeDamage(fallDamageKills ? HealthCap() : speed * maxHealth);
+  lastAttackTime = lastAttack;
 }
 
 void PlayerDamageHandler::Heal(float amount) {

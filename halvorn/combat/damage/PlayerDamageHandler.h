@@ -27,7 +27,8 @@ class PlayerDamageHandler : public HealthComponent {
   float overMaxDelay = 3;      ///< seconds
   float overMaxDecayRate = 3;  ///< points per second
 
-  float lastHitTime = 0;
+  float lastHitTime = 0;     ///< game time; 0 for never
+  float lastAttackTime = 0;  ///< the same, of a hit that was neither a fall nor his own doing
 
   bool CooldownOver() const;
   /// Several blows at once push no harder than the hardest of them, whichever comes first.

@@ -15,6 +15,7 @@
 #include "halvorn/enemies/turrets/TurretDeployRig.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "tests/halvorn/Arena.h"
 
@@ -83,8 +84,10 @@ TEST_F(Gunner, MakesTheMusicFightOnlyWhileItDoes) {
   };
   Box({0, 3, 5}, {30, 6, 1});
   const auto gunner = Meet({0, 0, 10});
+  player->hub->FallImpact.Send(1);
+  EXPECT_LT(player->HealthFraction(), 1);
   world.Run(3);
-  EXPECT_NE(music(), "Music/Fight");
+  EXPECT_NE(music(), "Music/Fight") << "he only fell";
   const auto sleeper = gunner->GetComponent<DormancySwitch>();
   for (const bool falls : {false, true}) {
     sleeper->Wake();
