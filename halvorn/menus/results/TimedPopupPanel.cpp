@@ -142,7 +142,7 @@ void TimedPopupPanel::Count() {
   const auto target = static_cast<float>(target_);
   if (shown_ >= target) return;
   shown_ += Time::unscaledDeltaTime * rate_;
-  const bool isFinished = shown_ > target;
+  const bool isFinished = shown_ >= target;
   if (isFinished) {
     shown_ = target;
     SkipFade();

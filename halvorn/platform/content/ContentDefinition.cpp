@@ -68,7 +68,7 @@ bool ContentDefinition::HasKind() const { return kind == kEmptyKind; }
 int ContentDefinition::Compare(const ContentDefinition* other) const {
   if (!other || HasKind()) return 1;
   if (other->HasKind()) return -1;
-  return CompareWords(displayNameFallback, other->displayNameFallback);
+  return CompareWords(DisplayName(), other->DisplayName());
 }
 
 }  // namespace halvorn

@@ -100,6 +100,9 @@ TEST_F(Texts, OfContentAreFoundByItsName) {
   lamp.SetName("Lamp");
   lamp.displayNameFallback = "Old lamp";
   EXPECT_EQ(lamp.DisplayName(), "Lampe");
+  ContentDefinition mill;
+  mill.SetName("Mill");
+  EXPECT_TRUE(ContentDefinition::Before(lamp, mill)) << "though O comes after M";
   EXPECT_EQ(lamp.Description(), "") << "it was written without one";
   lamp.descriptionFallback = "It shines.";
   EXPECT_EQ(lamp.Description(), "Leuchtet.");
@@ -112,8 +115,8 @@ TEST_F(Texts, OfContentAreFoundByItsName) {
 TEST(Content, ComesInOrder) {
   World world;
   ContentDefinition lamp, bell, empty, nothing;
-  lamp.displayNameFallback = "Lamp";
-  bell.displayNameFallback = "bell";
+  lamp.SetName("Lamp");
+  bell.SetName("bell");
   empty.kind = nothing.kind = "Empty";
   std::vector<const ContentDefinition*> all = {&empty, &lamp, &nothing, &bell};
   std::sort(all.begin(), all.end(),
