@@ -190,7 +190,7 @@ void MainMenuController::StartNewRun() {
   const RunRecord& run = SaveManager::Run();
   const bool hasPlayed = run.statistics.elapsed > 0;  // not only chosen who to be
   const bool hasJustWon = run.floor > 1 && run.IndexInSegment() == 0;
-  if (hasPlayed && !hasJustWon) RunInventory::CountRunLost();
+  if (hasPlayed) hasJustWon ? RunInventory::CountRunLeft() : RunInventory::CountRunLost();
   SaveManager::Instance()->StartNewRun();
   RefreshButtons();
   Play();

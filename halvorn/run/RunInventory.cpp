@@ -26,7 +26,7 @@ namespace halvorn {
 RECORD(RunTally, runsPlayed, runsWon)
 RECORD(ActivityCounters, timerRestarts, roomsEntered, devicesShown, counters)
 RECORD(CollectionRecord, runTally, activity, killTally, brokenTally, discoveries, news, runsLost,
-       deepestFloor)
+       runsLeft, deepestFloor)
 DESCRIBE(RunInventory)
 
 namespace {
@@ -115,7 +115,8 @@ std::string RunInventory::DescribeId(std::string_view id) const {
 }
 
 int RunInventory::HowOften(std::string_view what) const {
-  if (what == "Runs") return record.runsLost;  // that are over; one may win several segments
+  // Those that are over. One may win several segments of the same.
+  if (what == "Runs") return record.runsLost + record.runsLeft;
   if (what == "Floor") return record.deepestFloor;
   if (what == "Keys") return record.activity.counters[FindKind::Key];
   for (const auto* tally : {&record.killTally, &record.brokenTally, &record.discoveries})
@@ -240,6 +241,14 @@ void RunInventory::CountRunLost() {
   if (!inventory) return;
   ++inventory->record.runsLost;
   ++inventory->record.runTally.runsPlayed;
+  inventory->KeepDeeds();
+  inventory->Save();
+}
+
+void RunInventory::CountRunLeft() {
+  const auto inventory = Instance();
+  if (!inventory) return;
+  ++inventory->record.runsLeft;
   inventory->KeepDeeds();
   inventory->Save();
 }

@@ -44,6 +44,7 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   static void ReportDefeat(Ref<WorldItem> identity);
   static void CountTimerRestart();  ///< a level was cleared
   static void CountRunLost();
+  static void CountRunLeft();  ///< for another one, when he had just won; that was counted
   void CountRunWon();
   void CountRoomEntered();
   void CountDeviceShown();

@@ -27,6 +27,7 @@ struct CollectionRecord {
   std::vector<DiscoveryEntry> discoveries;  ///< great machines, and deeds of DeedSettings
   std::vector<std::string> news;            ///< the deeds that nobody has told the player of yet
   int runsLost = 0;
+  int runsLeft = 0;  ///< for another one, as soon as he had won
   int deepestFloor = 0;
 };
 

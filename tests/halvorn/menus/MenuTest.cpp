@@ -707,6 +707,8 @@ TEST_F(Menu, CountsTheRunThatIsGivenUpForANewOne) {
   EXPECT_EQ(record.runsLost, 1) << "he has just won, and begins anew";
   giveUp(3000, 6);
   EXPECT_EQ(record.runsLost, 2);
+  EXPECT_EQ(RunInventory::Instance()->HowOften("Runs"), 3)
+      << "deeds count the one that he won, too";
 }
 
 TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
