@@ -6,6 +6,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -51,6 +52,13 @@ static const std::vector<Ref<WorldItem>>& ItemsLeft() {
 static int OthersLeft(const WorldItem& item) {
   return std::count_if(ItemsLeft().begin(), ItemsLeft().end(),
                        [&](const auto& other) { return other && other.Get() != &item; });
+}
+
+/// Machines hit one another, and what stands before him. Nobody blames him for that.
+static bool IsHisDeed(const StunnableBody* broken) {
+  const auto player = PlayerCharacter::Instance();
+  const auto body = broken ? broken->damageBody : nullptr;
+  return !player || !body || body->LastInstigator()->Root() == player->transform;
 }
 
 // ---- All ---------------------------------------------------------------------------------------
@@ -221,7 +229,10 @@ void ActorTypeDefinition::OnTimePassed(RunModifier& goal) const {
 
 void ActorTypeDefinition::OnRemoved(RunModifier& goal, const DormancySwitch& machine) const {
   if (weapon || machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
-  if (mode == Spare) return goal.Fail();
+  if (mode == Spare) {
+    if (IsHisDeed(dynamic_cast<const StunnableBody*>(&machine))) goal.Fail();
+    return;
+  }
   if (counted && ++goal.progress >= goal.targetCount) goal.Complete();
 }
 
@@ -382,7 +393,7 @@ void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) 
     case First:
       return goal.Settle(isPicked);
     case Spare:
-      if (isPicked) goal.Fail();
+      if (isPicked && IsHisDeed(broken.containerSwitch.Get())) goal.Fail();
       return;
     case Clear:
       if (!MayReturn(broken) && ItemsLeft(goal.pickedEntry.nameKey, &broken) == 0) goal.Complete();

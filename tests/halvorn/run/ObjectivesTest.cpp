@@ -188,6 +188,15 @@ struct Objective : Arena {
     }
     EXPECT_TRUE(choice.modifiers[0].IsAchieved());
   }
+  /// Their shots meet what stands before him.
+  void LetAGunnerBreak(Ref<GameObject> thing) {
+    thing->GetComponentInChildren<DamageableBody>()->ApplyDamage(
+        {.amount = 100, .instigator = Gunner()->transform});
+    world.Run(0.1f);
+    EXPECT_FALSE(thing);
+  }
+  void LetAGunnerBreakWire() { LetAGunnerBreak(Wire()); }
+  void LetAGunnerBreakBell() { LetAGunnerBreak(items[0]); }
   void RunIntoWire() {
     world.Spawn("enemies/wire/wire", {-6, 0, 5}, Quaternion::Euler({0, 90, 0}));
     world.Run(1);
@@ -247,6 +256,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"hunt", PLAY(OutliveWires), true},
       {"truce", PLAY(PassWire), true},
       {"truce", PLAY(ShootWire), false},
+      {"truce", PLAY(LetAGunnerBreakWire), true},
       {"quiet", PLAY(Nothing), true},
       {"quiet", PLAY(RunIntoWire), false},
       {"empty-halls", PLAY(ShootAll), true},
@@ -260,6 +270,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"cleared", PLAY(ShootBellsBesideADouble), false},
       {"spared", PLAY(ShootSun), true},
       {"spared", PLAY(ShootBell), false},
+      {"spared", PLAY(LetAGunnerBreakBell), true},
       {"first", PLAY(ShootBell), true},
       {"first", PLAY(ShootSun), false},
       {"two-at-once", PLAY(ShootBells), true},
