@@ -12,6 +12,7 @@
 #include "engine/scene/TextAsset.h"
 #include "engine/services/Localization.h"
 #include "engine/ui/Label.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -20,8 +21,10 @@
 #include "halvorn/core/Words.h"
 #include "halvorn/core/profiles/TextDataSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -66,6 +69,26 @@ TEST(Assets, ItemsHaveAKindAPriceAndADeedThatExists) {
         << kit->Path() << " asks for " << kit->unlockKey;
 }
 
+/// Or nobody could ever do them, and nobody is told of a great machine that has fallen.
+TEST(Assets, DeedsAskForWhatIsCounted) {
+  engine::World world;
+  const auto roster =
+      engine::Resources::Load<engine::GameObject>("levels/roster")->GetComponent<ItemRoster>();
+  std::set<std::string> counted = {"Runs", "Floor", "Keys"};
+  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
+    for (const auto& machine : *list) counted.insert(machine->actorBody->GetNameKey());
+  const auto& captions = CaptionSettings::Instance()->unlockCaptions;
+  for (const auto& thing : roster->AllItems()) {
+    counted.insert(thing->nameKey);
+    EXPECT_EQ(std::ranges::count(captions, thing->nameKey, &UnlockCaption::unlockKey),
+              thing->IsGreatMachine())
+        << thing->nameKey;
+  }
+  for (const Deed& deed : DeedSettings::Instance()->deeds)
+    for (const DeedWay& way : deed.ways)
+      EXPECT_TRUE(counted.contains(way.what)) << deed.name << " asks for " << way.what;
+}
+
 /// A weapon that lacks one of these does nothing, and says nothing.
 TEST(Assets, WeaponsAreSeenAndTheirShotsFly) {
   engine::World world;
@@ -95,6 +118,24 @@ TEST(Assets, GunnersHaveEyesAMuzzleAndAWeapon) {
     ++count;
   }
   EXPECT_GE(count, 4);
+}
+
+/// What shows how many are left, and leads to the last, knows them by their eyes.
+TEST(Assets, MachinesHaveEyesIfTheyHaveToBeBeaten) {
+  engine::World world;
+  int count = 0;
+  for (const char* folder : {"enemies", "great"})
+    for (const auto& machine : engine::Resources::LoadAll<engine::GameObject>(folder)) {
+      const auto body = machine->GetComponentInChildren<StunnableBody>(true);
+      if (!body || body->nameKey.empty() ||
+          !machine->GetComponentInChildren<LiveActorRegistry>(true))
+        continue;
+      const auto eyes = machine->GetComponentInChildren<TargetTracker>(true);
+      EXPECT_EQ(eyes && eyes->trackerKind <= 1, LiveActorRegistry::HasToBeBeaten(*body))
+          << machine->Name();
+      ++count;
+    }
+  EXPECT_GT(count, 20);
 }
 
 /// The records list no others, and nobody can wish for them.
