@@ -287,6 +287,7 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
 /// It breaks of its own blow, unless something on it takes it.
 void HeldPhysicsObject::HurtItself() {
   constexpr float kBlow = 100, kScratch = 10, kScratchPause = 0.5f;
+  const auto thrower = holder_ ? holder_->ownerBody : nullptr;
   const Ref<HealthComponent> own =
       selfDamageTarget ? selfDamageTarget : GetComponentInChildren<HealthComponent>();
   if (selfDamageTarget) {
@@ -296,8 +297,9 @@ void HeldPhysicsObject::HurtItself() {
   }
   if (own)
     own->ApplyDamage({.amount = selfDamageTarget ? kScratch : kBlow,
-                      .instigator = transform,
-                      .source = transform});
+                      .instigator = thrower ? thrower->transform : transform,
+                      .source = transform,
+                      .cause = weapon_});
 }
 
 void HeldPhysicsObject::Restore() {

@@ -149,7 +149,8 @@ class Projectile : public Behaviour, public PoolHooks {
     Vector3 lastBounceNormal;
     float deafUntil = 0;  ///< before that no BounceSurface counts
     bool countsAsUse = false;
-    float strength = 1;  ///< on its damage
+    float strength = 1;          ///< on its damage
+    Ref<WeaponItem> sentBackBy;  ///< whom it destroys now is this one's work, too
   };
 
   void ResetState();

@@ -15,6 +15,7 @@
 #include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
@@ -130,6 +131,9 @@ void Projectile::SendBack(const StunnableBody& shooter) {
   flight_.launchVelocity = after;
   Turn(Quaternion::LookRotation(way));
   flight_.strength = kHarder;
+  for (const WeaponController& hand : Alive(PlayerCharacter::Instance()->equipSlots))
+    if (const auto weapon = hand.HeldWeapon(); weapon && weapon->spawnedObjectPrefab)
+      flight_.sentBackBy = weapon;
 }
 
 void Projectile::IgnoreCollisionWith(Collider& other) {
@@ -318,7 +322,10 @@ Projectile::Struck Projectile::Hurt(const Touch& touch) {
   if (body->ownerProjectile == Ref(this)) return Struck::Body;
   if (GameSettings::Debug().logDamage)
     Log::Info(Text("Hits ", body->Name(), " with ", Damage()), this);
-  body->TakeHit(Damage(), touch.point, touch.normal, weapon_, owner_);
+  const Ref<DamageableBody> victim = &body->Victim();
+  const bool wasAlive = !victim->IsDead();
+  const bool falls = body->TakeHit(Damage(), touch.point, touch.normal, weapon_, owner_);
+  if (flight_.sentBackBy && wasAlive && falls && victim) flight_.sentBackBy->ReportKill(*victim);
   return Struck::HurtBody;
 }
 

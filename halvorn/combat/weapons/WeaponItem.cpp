@@ -128,10 +128,9 @@ void WeaponItem::Push(const Collider& struck, Vector3 way, Vector3 point) const 
     body->AddForceAtPosition(way * (hitForce * TimeScaleUtility::kStep), point, ForceMode::Impulse);
 }
 
+/// Of what only breaks off somebody nobody speaks.
 void WeaponItem::ReportKill(const DamageableBody& body) {
-  const auto& actor = body.stunnableBody;
-  RunModifierDispatcher::ForwardHit(
-      actor ? actor : body.transform->Root()->GetComponent<StunnableBody>(), this);
+  if (body.stunnableBody) RunModifierDispatcher::ForwardHit(body.stunnableBody, this);
 }
 
 Ref<GameObject> WeaponItem::PickProjectilePrefab() const {

@@ -228,6 +228,13 @@ struct Objective : Arena {
   void TestBody() override {}
 };
 
+std::vector<std::string> NamesOfWeapons() {
+  World world;
+  std::vector<std::string> names;
+  for (const auto& weapon : ItemRegistry::Instance()->weapons) names.push_back(weapon->Name());
+  return names;
+}
+
 #define PLAY(deed) #deed, &Objective::deed
 const std::vector<Objective::Case>& Objective::Cases() {
   static const std::vector<Case> cases = {
@@ -331,18 +338,29 @@ TEST(Objectives, CountWhatAWeaponHasToDestroy) {
   EXPECT_EQ(RunModifier(level.choice, hunt).targetCount, 3);
 }
 
-TEST(Objectives, CountWhomTheBirdsOfAStarlingDestroy) {
-  Objective level;
-  const auto hunt =
-      Object::Instantiate(Resources::Load<ActorTypeDefinition>("objectives/marksman"));
-  level.choice.modifiers = {level.Set("marksman")};
-  RunModifier& objective = level.choice.modifiers[0];
-  objective.definition = hunt;
-  hunt->weapon = Resources::Load<WeaponItem>("weapons/starling");
-  const auto gunner = level.Gunner()->GetComponent<StunnableBody>();
-  for (const char* weapon : {"weapons/finch", "weapons/starling-bird"})
-    RunModifierDispatcher::ForwardHit(gunner, Resources::Load<WeaponItem>(weapon));
-  EXPECT_EQ(objective.progress, 1);
+/// Also by what it lets out, throws or sends back.
+TEST(Objectives, CountWhomEachWeaponDestroys) {
+  constexpr std::string_view kHurtsNobody = "spider", kTurnsShots = "peacock";
+  for (const std::string& name : NamesOfWeapons()) {
+    if (name == kHurtsNobody) continue;
+    SCOPED_TRACE(name);
+    Objective level;
+    const auto hunt =
+        Object::Instantiate(Resources::Load<ActorTypeDefinition>("objectives/marksman"));
+    level.choice.modifiers = {level.Set("marksman")};
+    RunModifier& objective = level.choice.modifiers[0];
+    objective.definition = hunt;
+    objective.targetCount = 2;
+    hunt->weapon = Resources::Load<WeaponItem>("weapons/" + name);
+    PlayerCharacter::Instance()->GetEquipSlot(0)->Equip(hunt->weapon);
+    const auto machine = level.world.Spawn(
+        name == kTurnsShots ? "enemies/gunner/gunner" : "enemies/runner/runner", {0, 0, 3});
+    objective.pickedActorType.bodyKey = machine->GetComponent<StunnableBody>()->GetNameKey();
+    level.world.Step();
+    machine->GetComponent<DamageableBody>()->health = 0.5f;
+    level.Shoot(machine, 12);
+    EXPECT_EQ(objective.progress, 1);
+  }
 }
 
 TEST(Objectives, CountDownToTheSecondThingOnceTheFirstIsBroken) {
