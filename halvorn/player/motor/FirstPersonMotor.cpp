@@ -253,8 +253,9 @@ void FirstPersonMotor::UpdateThrottleFree() {
 void FirstPersonMotor::UpdateSlopeFactor() {
   slopeFactor_ = 1;
   if (!grounded_) return;
-  // 1 across the slope, above it downhill, below it uphill.
-  const float slope = 2 - Vector3::Angle(GroundNormal(), throttle_) / 90;
+  // 1 across the slope, above it downhill, below it uphill. What presses him down, such as the kick
+  // of a weapon held up, is no way uphill.
+  const float slope = 2 - Vector3::Angle(GroundNormal(), SpatialMath::Flatten(throttle_)) / 90;
   if (std::abs(1 - slope) < 0.01f) return;
   if (slope > 1) {
     slopeFactor_ = downhillFactor != 1 ? slope * downhillFactor : 1.2f / slope;

@@ -61,6 +61,18 @@ TEST_F(Player, StartsInTheFrameThatReadsTheKey) {
   EXPECT_GT(Position().z, 0.001f);
 }
 
+/// As the kick of a weapon does that he fires up.
+TEST_F(Player, StartsAsFastWhilePressedToTheGround) {
+  const auto way = [&](float pressed) {
+    world.Run(1);
+    const Vector3 from = Position();
+    player->AddToThrottle(Vector3::Down * pressed);
+    Walk(0.2f);
+    return Vector3::Distance(Position(), from);
+  };
+  EXPECT_NEAR(way(0.05f), way(0), 0.02f);
+}
+
 TEST_F(Player, WalksAtItsSteadySpeedAndStops) {
   Walk(2);
   const float speed = player->motor->Velocity().Magnitude();
