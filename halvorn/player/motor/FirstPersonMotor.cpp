@@ -358,7 +358,10 @@ bool FirstPersonMotor::WillLandFasterThan(float speed) const {
          !Physics::Raycast(above, Vector3::Down, kGrip, kCollisionMask);
 }
 
-void FirstPersonMotor::RestartFall() { fallSpeed_ = lowestFallSpeed_ = Pull(); }
+void FirstPersonMotor::RestartFall() {
+  fallSpeed_ = lowestFallSpeed_ = Pull();
+  StopPush(Vector3::Down);  // a slide goes on for a while, also where the ground is even again
+}
 
 void FirstPersonMotor::UpdateForces() {
   if (gravityOff) {

@@ -578,7 +578,20 @@ TEST_F(Player, JumpsOutFromBetweenASteepSlopeAndAWall) {
   const float from = Position().y;
   ASSERT_LT(from, 2);
   InputEvents::SetAction("Jump");
-  EXPECT_NEAR(Highest(1) - from, 1.6f, 0.4f);
+  EXPECT_NEAR(Highest(1) - from, 2, 0.1f);
+}
+
+/// The slide still presses him down for a while.
+TEST_F(Player, JumpsAsHighRightAfterASlide) {
+  Slope(60);
+  player->motor->SetPosition({0, 5, 4});
+  for (int frame = 0; frame < 300 && Position().y > 0.1f; ++frame) world.Step();
+  InputEvents::SetAction("Jump");
+  const float after = Highest(1);
+  InputEvents::SetAction("Jump", 0);
+  world.Run(1);
+  InputEvents::SetAction("Jump");
+  EXPECT_NEAR(after, Highest(1), 0.1f);
 }
 
 }  // namespace
