@@ -13,6 +13,7 @@
 #include "engine/services/Console.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/core/LoadingTaskQueue.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
@@ -59,6 +60,8 @@ void LevelPreview::Open() {
 void LevelPreview::Start() {
   constexpr double kLongest = 60;  // seconds
   if (!GetComponent<LevelManager>()) return Log::Error("There is no LevelManager beside it", this);
+  // Or the level would be over with the first machine that is beaten here.
+  LiveActorRegistry::Register(gameObject->AddComponent<LiveActorRegistry>());
   StartCoroutine(PlaceRooms());
   LoadingTaskQueue::AddWaitWhile("Rooms", Bind<&LevelPreview::IsPlacing>(this), kLongest);
   LoadingTaskQueue::AddNamed("Doors", Bind<&LevelPreview::PlaceDoors>(this));

@@ -189,7 +189,11 @@ TEST(LevelPreview, OpensASingleRoom) {
   ASSERT_EQ(LevelManager::Instance()->levelRooms.size(), 1u);
   const auto player = PlayerCharacter::Instance();
   EXPECT_TRUE(player->motor->Grounded());
-  EXPECT_TRUE(LevelManager::CanAct());
+  RunCommand("spawn enemies/mole/mole");
+  world.Step();
+  RunCommand("RemoveActors");
+  world.Run(1);
+  EXPECT_TRUE(LevelManager::CanAct()) << "the next one may be tried";
   LogCapture log;
   RunCommand("OpenRoom ballroom");
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
