@@ -143,6 +143,9 @@ TEST_F(MotionKitTest, LagsBehindWhatMovesInFramesWithoutTrembling) {
     }
   }
   EXPECT_NEAR(lag, -0.9f, 0.1f);  // 5 metres a second, a gain of 5
+  arm->transform->SetPosition({-20, 0, 0});
+  world.Step();
+  EXPECT_NEAR(flag->transform->LocalPosition().x, lag, 0.2f) << "put elsewhere, it comes along";
 }
 
 TEST_F(MotionKitTest, FindsTheGroundThatIsNearestInHeight) {
