@@ -37,6 +37,7 @@ void CaptionPanel::ClearElements() {
 void CaptionPanel::Show(const CaptionLine& line) {
   ClearElements();
   canvasGroup->SetAlpha(1);
+  wasVisible_ = true;  // also when what covers it goes
   waitKey_ = line.waitKey;
   shownTime_ = 0;
   for (const CaptionPrompt& prompt : line.prompts) {
@@ -60,7 +61,7 @@ void CaptionPanel::Translate() {
 
 void CaptionPanel::Hide() {
   ClearElements();
-  wasVisible_ = false;  // nor when what covers it goes
+  wasVisible_ = false;
   canvasGroup->SetAlpha(0);
 }
 

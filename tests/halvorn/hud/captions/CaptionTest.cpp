@@ -102,6 +102,14 @@ class Told : public Arena {
   Ref<CaptionSequence> told = new CaptionSequence;
 };
 
+TEST_F(Told, ShowsItsKeysThoughItWasAskedForBelowAPage) {
+  FirstEncounterTracker::SetSilence(panel, true);
+  world.Run(0.1f);
+  tracker->Show(told, false, false);
+  world.Run(0.1f);
+  EXPECT_EQ(panel->captionPanel->canvasGroup->Alpha(), 1);
+}
+
 /// Else his mouth stays shut, too.
 TEST_F(Told, HasAVoiceInEachLineThatTheLiftSays) {
   tracker->Show(Resources::Load<CaptionSequence>("captions/shop"), false, false);
