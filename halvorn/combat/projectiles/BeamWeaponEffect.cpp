@@ -163,7 +163,8 @@ void BeamWeaponEffect::Seize(const RaycastHit& hit) {
     return;
   }
   constexpr float kShown = 2.5f;  // seconds
-  const auto body = hit.transform->Root()->GetComponent<StunnableBody>();
+  const auto part = hit.collider->GetComponentInParent<StunnableBody>();
+  const auto body = part ? part : hit.transform->Root()->GetComponent<StunnableBody>();
   const auto hud = HudManager::Instance();
   if (!body || body->nameKey.empty() || !hud ||
       std::exchange(named_, body->transform) == body->transform)

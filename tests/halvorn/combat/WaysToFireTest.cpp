@@ -119,6 +119,7 @@ TEST_F(WayToFire, ShowsHimTheSameSideOfWhatItHolds) {
 }
 
 TEST_F(WayToFire, ThrowsSmallMachinesAtOthers) {
+  world.Create<SoundEventManager>();
   Take("weapons/pelican");
   for (const std::string_view name : {"burr/burr", "runner/runner"}) {
     SCOPED_TRACE(name);
@@ -130,10 +131,12 @@ TEST_F(WayToFire, ThrowsSmallMachinesAtOthers) {
     EXPECT_TRUE(machine->GetComponent<StunnableBody>()->isStunned);
     EXPECT_EQ(player->HealthFraction(), 1);
     Aim(victim->transform->Position());
+    SoundCapture sounds;
     Fire(0.1f);
     world.Run(2);
     EXPECT_LT(victim->health, 98);
     EXPECT_FALSE(machine);
+    EXPECT_EQ(std::ranges::count(sounds.Events(), "Foe_Beaten"), 1);
     Object::Destroy(victim->gameObject);
   }
 }
