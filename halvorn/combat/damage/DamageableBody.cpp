@@ -27,7 +27,9 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -122,12 +124,13 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
 
 void DamageableBody::TellIfItHolds(const Ref<StunnableBody>& striker, GameObject& struck) {
   constexpr std::string_view kArmour = "Armour_Holds";
-  if (!striker || !striker->isPlayerBody) return;
-  const auto& machine = *struck.transform->Root();
+  if (!striker || !striker->isPlayerBody || LayerRules::IsReservedLayer(struck.layer)) return;
+  const auto& whole = *struck.transform->Root();
   const auto body = struck.GetComponentInParent<DamageableBody>();
-  const auto great = machine.GetComponent<EnemyBase>();
-  if (!machine.GetComponent<StunnableBody>() || (body && body->IsIntact()) ||
-      (great && great->IsDead()) || SoundEngine::IsPlaying(kArmour, &struck))  // once for a volley
+  const auto great = whole.GetComponent<EnemyBase>();
+  const bool canHold = whole.GetComponent<StunnableBody>() || whole.GetComponent<WorldItem>();
+  if (!canHold || (body && body->IsIntact()) || (great && great->IsDead()) ||
+      SoundEngine::IsPlaying(kArmour, &struck))  // once for a volley
     return;
   SoundEventManager::PostEvent(kArmour, &struck);
 }

@@ -84,7 +84,7 @@ class DamageableBody : public HealthComponent {
   bool TakeHit(float amount, Vector3 point, Vector3 normal, Ref<WeaponItem> weapon,
                const Ref<StunnableBody>& striker = {});
   /// Lets the player hear when what he strikes takes no harm, so that he aims elsewhere. Also
-  /// where a machine has no body at all.
+  /// where a machine or an item has no body at all.
   static void TellIfItHolds(const Ref<StunnableBody>& striker, GameObject& struck);
   using HealthComponent::Kill;
   void Kill();

@@ -11,7 +11,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/BodyProps.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/combat/damage/HealthComponent.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -101,8 +101,7 @@ void Explosion::Detonate() {
     else
       known->strength = Mathf::Max(known->strength, strength);
   }
-  for (const auto& [health, strength] : victims)
-    if (health && health->enabled()) Hurt(*health, strength);
+  HurtAll(victims);
   if (GameSettings::Debug().logDamage && instigator_ && instigator_->isPlayerBody)
     Log::Info(Text("The player's blast hits ", victims.size(), ", by ",
                    cause_ ? cause_->Name() : "no weapon"),
@@ -186,24 +185,45 @@ float Explosion::OwnReach(const Ref<GameObject>& prefab) {
   return blast && blast->damage > 0 ? blast->radius * kFelt : 0;
 }
 
-void Explosion::Hurt(HealthComponent& health, float strength) const {
+/// When nobody is hurt, he hears of the nearest whose armour has held.
+void Explosion::HurtAll(const std::vector<Victim>& victims) const {
+  bool isFelt = false;
+  Ref<HealthComponent> nearest;
+  float most = 0;
+  for (const auto& [health, strength] : victims) {
+    if (!health || !health->enabled()) continue;
+    const bool isOther = !IsOwn(*health);
+    if (isOther && strength > most) {
+      nearest = health;
+      most = strength;
+    }
+    isFelt |= Hurt(*health, strength) && isOther;
+  }
+  if (nearest && !isFelt) DamageableBody::TellIfItHolds(instigator_, *nearest->gameObject);
+}
+
+bool Explosion::IsOwn(const HealthComponent& health) const {
+  return instigator_ && health.transform->Root() == instigator_->transform->Root();
+}
+
+bool Explosion::Hurt(HealthComponent& health, float strength) const {
   // For whoever blew it up: enough to learn by, and never half his life.
   constexpr float kOwn = 0.4f, kMost = 4;
-  const bool isOwn = instigator_ && health.transform->Root() == instigator_->transform->Root();
+  const bool isOwn = IsOwn(health);
   if (const auto body = BodyOf(health); body && body->IsShielded()) {
     if (body->isPlayerBody && !isOwn)
       RunModifierDispatcher::ForwardDamageAbsorbed(strength * damage);
-    return;
+    return false;
   }
   // Of his gadgets, too, which no weapon causes.
   const bool isStronger = instigator_ && (cause_ || instigator_->isPlayerBody);
   const float factor = isStronger ? instigator_->damageFactor : 1;
   float amount = strength * damage * (isOwn ? kOwn * strength : factor);
   if (isOwn && instigator_->isPlayerBody) amount = Mathf::Min(amount, kMost);
-  health.ApplyDamage({.amount = amount,
-                      .instigator = instigator_ ? instigator_->transform : transform,
-                      .source = responsible_ ? responsible_ : transform,
-                      .cause = cause_});
+  return health.ApplyDamage({.amount = amount,
+                             .instigator = instigator_ ? instigator_->transform : transform,
+                             .source = responsible_ ? responsible_ : transform,
+                             .cause = cause_});
 }
 
 constexpr float kWidestMark = 2;  // metres from its middle

@@ -54,7 +54,9 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   bool IsOccluded(const Collider& collider) const;
   void Shake(const Collider& collider, float strength) const;
   void Push(Collider& collider, float strength) const;
-  void Hurt(HealthComponent& health, float strength) const;
+  void HurtAll(const std::vector<Victim>& victims) const;
+  bool IsOwn(const HealthComponent& health) const;  ///< of whoever set it off
+  bool Hurt(HealthComponent& health, float strength) const;
   void LeaveMark() const;
 
   Ref<StunnableBody> instigator_;

@@ -171,6 +171,8 @@ Projectile::After Projectile::Hit(const Touch& touch) {
   const Grip grip = weapon_->stickOnHit ? FindGrip(touch) : Grip::None;
   if (grip != Grip::None) Stick(touch);
   const Struck struck = grip == Grip::Fast ? Struck::Thing : Strike(touch);
+  if (grip == Grip::Fast && weapon_->damage > 0)
+    DamageableBody::TellIfItHolds(owner_, touch.object);
   const After after = Judge(touch, struck, grip);
   LeaveTraces(touch, struck, grip, after);
   return after;

@@ -43,6 +43,9 @@ class WayToFire : public ShootingRange {
     Fire(0.1f);
     return crate.GetComponent<HeldPhysicsObject>();
   }
+  static bool IsArmourHeard(const SoundCapture& sounds) {
+    return std::ranges::count(sounds.Events(), "Armour_Holds") > 0;
+  }
 };
 
 /// Else a run would go another way for who has switched the shaking off.
@@ -970,7 +973,7 @@ TEST_F(WayToFire, LetsHimHearWhenArmourHolds) {
   world.Create<SoundEventManager>();
   const auto machine = Target({0, 1.6f, 2}, 1000, Layer::Actor);
   machine->gameObject->AddComponent<StunnableBody>()->kind = BodyKind::Machine;
-  for (const char* weapon : {"finch", "falcon", "hoopoe", "shrike", "ibis", "swallow"}) {
+  for (const char* weapon : {"finch", "falcon", "hoopoe", "shrike", "ibis", "swallow", "stork"}) {
     Take(Text("weapons/", weapon));
     world.Run(0.5f);
     for (const bool holds : {false, true}) {
@@ -978,11 +981,29 @@ TEST_F(WayToFire, LetsHimHearWhenArmourHolds) {
       Aim(machine->transform->Position());
       SoundCapture sounds;
       Fire(0.5f);
-      const auto isIt = [](const auto& post) { return post.event == "Armour_Holds"; };
-      EXPECT_EQ(std::ranges::any_of(sounds.Posts(), isIt), holds) << weapon;
+      Fire(0.1f);  // the stork's bundle opens
+      EXPECT_EQ(IsArmourHeard(sounds), holds) << weapon;
       world.Run(2);
     }
   }
+}
+
+/// Also of things that something keeps whole.
+TEST_F(WayToFire, LetsHimHearWhatCantBeBrokenYet) {
+  world.Create<SoundEventManager>();
+  for (const auto& [thing, holds] :
+       {std::pair{"bell", false}, {"lock", true}, {"coffer", true}, {"crate", false}})
+    for (const char* weapon : {"finch", "oxpecker"}) {
+      const auto item = world.Spawn(Text("props/", thing), {0, 0, 8});
+      Take(Text("weapons/", weapon));
+      world.Run(0.5f);
+      Aim(item->GetComponentInChildren<DamageableBody>()->transform->Position());
+      SoundCapture sounds;
+      Fire(0.1f);
+      world.Run(0.4f);
+      EXPECT_EQ(IsArmourHeard(sounds), holds) << thing << ", " << weapon;
+      Object::Destroy(item);
+    }
 }
 
 TEST_F(WayToFire, IsHeardWheneverItPours) {
