@@ -275,9 +275,13 @@ void Projectile::Steer(float seconds) {
 }
 
 /// What the player looks at.
+static RaycastHit Look(const Transform& eye) {
+  return Physics::Raycast(eye.Position(), eye.Forward(), 100, kAimedLayers);
+}
+
 Vector3 Projectile::AimPoint() const {
   const Transform& eye = *PlayerCharacter::Instance()->overlayCamera->transform;
-  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 100, kAimedLayers);
+  const RaycastHit hit = Look(eye);
   return hit ? hit.point : eye.Position() + eye.Forward() * 200;
 }
 
@@ -305,7 +309,16 @@ Ref<Transform> Projectile::FindTarget() const {
     nearest = distance;
     best = point;
   }
-  return best;
+  return best || !isOneOfMany ? best : FindAimedThing();
+}
+
+/// Where no machine is, many together fly at the thing that the player looks at; they would spread
+/// round it.
+Ref<Transform> Projectile::FindAimedThing() const {
+  if (!owner_ || !owner_->isPlayerBody) return {};
+  const RaycastHit hit = Look(*PlayerCharacter::Instance()->overlayCamera->transform);
+  const auto body = hit ? hit.collider->GetComponentInParent<DamageableBody>() : nullptr;
+  return body && body->IsIntact() ? body->GetTargetPoint() : nullptr;
 }
 
 void Projectile::Update() {

@@ -1006,6 +1006,22 @@ TEST_F(WayToFire, LetsHimHearWhatCantBeBrokenYet) {
     }
 }
 
+/// There it has nobody to find.
+TEST_F(WayToFire, SendsAllItsBirdsAtTheThingHeAimsAt) {
+  for (const float distance : {8.f, 25.f}) {
+    const auto bell = world.Spawn("props/bell", {0, 0, distance});
+    const auto body = bell->GetComponentInChildren<DamageableBody>();
+    body->health = body->maxHealth = 100;
+    Take("weapons/starling");
+    world.Run(0.5f);
+    Aim(body->transform->Position());
+    Fire(0.1f);
+    world.Run(2.5f);
+    EXPECT_NEAR(body->health, 100 - 9 * 1.4f, 3) << distance;
+    Object::Destroy(bell);
+  }
+}
+
 TEST_F(WayToFire, IsHeardWheneverItPours) {
   world.Create<SoundEventManager>();
   Take("weapons/hoopoe");
