@@ -349,6 +349,7 @@ void MovingPlatform::LiftPlayerOnTop() {
   Vector3 position = playerHub_->Position.Get();
   position.y = collider_->WorldBounds().Max().y - 0.1f;
   playerHub_->Position.Set(position);
+  playerHub_->Velocity.Set(Vector3::Zero);  // it has pushed him, too, and he would slide off again
 }
 
 }  // namespace halvorn

@@ -341,6 +341,18 @@ TEST_F(Player, DashesThroughBelowALiftThatComesDown) {
 std::vector<float> treads;
 void Tread() { treads.push_back(Time::time); }
 
+TEST_F(Player, StaysOnALiftThatTakesHimUpAsItComesDown) {
+  auto lift = Platform({0, 6, 0});
+  lift->pathObject->transform->GetChild(1)->SetPosition({0, 0.3f, 0});
+  lift->pushPlayerOut = false;
+  lift->liftPlayerOnTop = true;
+  player->motor->SetPosition({0.3f, 0.1f, 0});
+  world.Step();
+  lift->GoTo(1);
+  world.Run(4);
+  EXPECT_LT(Vector3::Distance(Position(), {0.3f, 0.63f, 0}), 0.5f);
+}
+
 TEST_F(Player, FindsNothingPressedIntoTheGroundByALift) {
   const auto lift = world.Spawn("devices/lift-above", {0, 0, 30});
   std::vector<Ref<Transform>> things;
