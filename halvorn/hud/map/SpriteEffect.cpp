@@ -68,7 +68,7 @@ bool SpriteEffect::IsRevealed(Vector3 position) const {
 }
 
 void SpriteEffect::Update() {
-  if (!visible_ || !texture_) return;
+  if (!texture_) return;
   timer_ += Time::deltaTime;
   const auto player = PlayerCharacter::Instance();
   if (timer_ <= updateInterval || !player || player->outOfPlay) return;

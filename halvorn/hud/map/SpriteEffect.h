@@ -27,7 +27,7 @@ class SpriteEffect : public SingletonBehaviour<SpriteEffect> {
   float updateInterval = 1;  ///< seconds
   Color fillColour;
 
-  /// Also stops and resumes the uncovering.
+  /// It goes on uncovering while it is off: what he has seen stays open when a veil comes back.
   void SetVisible(bool visible);
   /// Covers the level that is being played, once.
   void BakeTexture();

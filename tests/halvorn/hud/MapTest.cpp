@@ -40,6 +40,10 @@ TEST_F(Map, IsUncoveredAsOneWalks) {
   EXPECT_FALSE(cover->IsRevealed(ahead));
   cover->SetVisible(false);
   EXPECT_TRUE(cover->IsRevealed(ahead));
+  world.Run(1.1f);
+  cover->SetVisible(true);
+  EXPECT_TRUE(cover->IsRevealed(ahead)) << "he was there while no veil hung";
+  EXPECT_FALSE(cover->IsRevealed(faraway));
 }
 
 TEST_F(Map, StaysCoveredWhileAnyVeilIsAwake) {
