@@ -43,8 +43,8 @@ struct PartEntry {
 /// What may be drawn while the player is that far away and the machine is that well.
 struct PartStage {
   std::vector<PartEntry> entries;
-  float minDistance = 0, maxDistance = 0;  ///< metres, both excluded
-  float minHealth = 0, maxHealth = 1;      ///< 0 to 1, the first excluded
+  float minDistance = 0, maxDistance = Mathf::kInfinity;  ///< metres, both excluded
+  float minHealth = 0, maxHealth = 1;                     ///< 0 to 1, the first excluded
 };
 
 /// Base of the great machines: it is announced, wakes, fights with one part at a time and dies.

@@ -56,7 +56,7 @@ struct GreatMachine : Arena {
     std::vector<PartEntry> entries;
     for (const char* name : {"Sweep", "Volley"}) entries.push_back({.part = Part(name)});
     enemy->openingParts = {entries[0].part};
-    enemy->engagedStages = {{entries, 0, 50}, {{{.part = Part("Chase")}}, 50, 500}};
+    enemy->engagedStages = {{entries, 0, 50}, {{{.part = Part("Chase")}}, 50}};  // and beyond
     object->SetActive(true);
     world.Step();
   }
