@@ -15,7 +15,7 @@ struct DifficultyLevel {
   std::string name;
   std::string label;          ///< what it is like, in a few words
   float damageFactor = 1;     ///< of the player's hits
-  float rechargeFactor = 1;   ///< of weapons and gadgets
+  float rechargeFactor = 1;   ///< of how fast weapons recover, and of how long gadgets take
   float hurtFactor = 1;       ///< of what hits take from the player
   float damagePerHit = 0;     ///< what any hit takes from the player; 0 leaves it to the hit
   float pickupAmount = 3;     ///< hit points that a pickup gives
