@@ -64,11 +64,12 @@ static bool AreJoined(const InteractableDevice& a, const InteractableDevice& b) 
 
 /// The shortest way from room to room, the next door first. Nodes don't tell: those of rooms that
 /// sleep are out of play, and many halls are too wide for their links.
-static std::vector<Vector3> DoorsBetween(Vector3 from, Vector3 to, const Ref<RoomArea>& here,
-                                         const Ref<RoomArea>& there) {
+static std::vector<Ref<InteractableDevice>> DoorsBetween(Vector3 from, Vector3 to,
+                                                         const Ref<RoomArea>& here,
+                                                         const Ref<RoomArea>& there) {
   constexpr float kSealed = 1000;  // metres that it may be longer without a key
   struct Stop {
-    const InteractableDevice* door;
+    InteractableDevice* door;
     float way;
     const Stop* before = nullptr;
     bool isDone = false;
@@ -77,7 +78,7 @@ static std::vector<Vector3> DoorsBetween(Vector3 from, Vector3 to, const Ref<Roo
   };
   if (here == there) return {};
   std::vector<Stop> stops;
-  for (const InteractableDevice& door : Alive(LevelManager::Instance()->devices)) {
+  for (InteractableDevice& door : Alive(LevelManager::Instance()->devices)) {
     if (door.deviceType == InteractableDevice::Type::Wall) continue;
     const float way =
         Vector3::Distance(from, door.transform->Position()) + kSealed * door.IsSpent();
@@ -103,9 +104,9 @@ static std::vector<Vector3> DoorsBetween(Vector3 from, Vector3 to, const Ref<Roo
       other.before = &next;
     }
   }
-  std::vector<Vector3> places;
-  for (; last; last = last->before) places.insert(places.begin(), last->Place());
-  return places;
+  std::vector<Ref<InteractableDevice>> doors;
+  for (; last; last = last->before) doors.insert(doors.begin(), last->door);
+  return doors;
 }
 
 /// Doors don't stop him: they open as he comes near.
@@ -138,21 +139,50 @@ static void Straighten(std::vector<Vector3>& points) {
 }
 
 /// Where to go first to get past what stands between two places, by the shortest way.
-static std::optional<Vector3> FindWayPast(Vector3 from, Vector3 to) {
+static std::vector<Vector3> FindWayPast(Vector3 from, Vector3 to) {
   constexpr float kEach = 15, kFurthest = 105;       // degrees
   constexpr float kDistances[] = {3, 5, 8, 12, 17};  // metres
   const Vector3 way = SpatialMath::Flatten(to - from).Normalized();
   float shortest = Mathf::kInfinity;
-  std::optional<Vector3> best;
+  std::vector<Vector3> best;
   for (float turn = -kFurthest; turn <= kFurthest; turn += kEach)
     for (const float distance : kDistances) {
       const Vector3 corner = from + Quaternion::Euler(0, turn, 0) * way * distance;
       const float length = distance + Vector3::Distance(corner, to);
       if (length >= shortest || IsBarred(from, corner) || IsBarred(corner, to)) continue;
       shortest = length;
-      best = corner;
+      best = {corner};
     }
   return best;
+}
+
+/// Outside he flies, and whole halls stand in his way: past them on one side of the door that he
+/// goes to, and into it from before it.
+static std::vector<Vector3> FindWayRound(Vector3 from, const Transform& door) {
+  constexpr float kBefore = 15;                           // metres
+  constexpr float kAside[] = {15, 30, 50, 80, 120, 170};  // the same
+  const Vector3 before = door.Position() + door.Forward() * kBefore;
+  std::vector<std::vector<Vector3>> ways{{before}};
+  for (const Vector3 side : {door.Up(), -door.Up(), door.Right(), -door.Right(), door.Forward()})
+    for (const float distance : kAside) {
+      const Vector3 aside = side * distance;
+      ways.push_back({before + aside, before});
+      ways.push_back({from + aside, before + aside, before});
+    }
+  const auto length = [&](const std::vector<Vector3>& way) {
+    float sum = Vector3::Distance(from, way.front());
+    for (std::size_t i = 1; i < way.size(); ++i) sum += Vector3::Distance(way[i - 1], way[i]);
+    return sum;
+  };
+  std::ranges::sort(ways, {}, length);
+  const auto isFree = [&](const std::vector<Vector3>& way) {
+    if (IsBarred(from, way.front())) return false;
+    for (std::size_t i = 1; i < way.size(); ++i)
+      if (IsBarred(way[i - 1], way[i])) return false;
+    return true;
+  };
+  const auto best = std::ranges::find_if(ways, isFree);
+  return best == ways.end() ? std::vector<Vector3>() : *best;
 }
 
 static Ref<StunnableBody> NearestMachine(Vector3 from) {
@@ -176,21 +206,25 @@ bool ChainArcLine::FindTarget(Vector3 from) {
 }
 
 void ChainArcLine::FindPath(Vector3 from) {
-  const auto before = std::exchange(
-      doors_, DoorsBetween(from, target_, PlayerCharacter::Instance()->GetCurrentRoom(),
-                           RoomArea::FindContaining(goal_)));
+  const auto player = PlayerCharacter::Instance();
+  const auto before = std::exchange(doors_, DoorsBetween(from, target_, player->GetCurrentRoom(),
+                                                         RoomArea::FindContaining(goal_)));
   if (doors_ != before) passed_.clear();
-  const Vector3 next = doors_.empty() ? target_ : doors_.front();
-  path_ = NodePath::Find(NearestTo(from), NearestTo(next), true);
+  const Vector3 next = doors_.empty() ? target_ : doors_.front()->transform->Position();
+  // Outside there are no nodes, and the nearest one would lead him back in.
+  path_ = player->outOfPlay ? NodePath::Nodes()
+                            : NodePath::Find(NearestTo(from), NearestTo(next), true);
 }
 
 /// Where the thread would begin through something solid, it leads past that first.
 void ChainArcLine::LeadPast(std::vector<Vector3>& points, bool searches) {
   if (!IsBarred(points[0], points[1]))
-    past_.reset();
+    past_.clear();
   else if (searches)
-    past_ = FindWayPast(points[0], points[1]);
-  if (past_) points.insert(points.begin() + 1, *past_);
+    past_ = PlayerCharacter::Instance()->outOfPlay && !doors_.empty() && doors_.front()
+                ? FindWayRound(points[0], *doors_.front()->transform)
+                : FindWayPast(points[0], points[1]);
+  points.insert(points.begin() + 1, past_.begin(), past_.end());
 }
 
 /// After his eye has moved.
@@ -205,9 +239,11 @@ void ChainArcLine::LateUpdate() {
   if (searches && line_->enabled()) FindPath(from);
   const bool isNew = !std::exchange(isShown_, line_->enabled());
   if (!isShown_) return;
-  std::vector<Vector3> ahead = doors_;
+  std::vector<Vector3> ahead;
+  for (const InteractableDevice& door : Alive(doors_)) ahead.push_back(door.transform->Position());
   ahead.push_back(target_);
-  if (ahead.size() > 1 && IsOverhead(ahead.front(), from)) ahead.erase(ahead.begin());
+  if (!player->outOfPlay && ahead.size() > 1 && IsOverhead(ahead.front(), from))
+    ahead.erase(ahead.begin());
   std::vector<Vector3> points{from};
   constexpr float kThere = 2;  // metres
   for (NavNode& node : Alive(path_)) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <optional>
 #include <unordered_set>
 
 #include "halvorn/bodies/spots/NodePath.h"
@@ -11,6 +10,7 @@ class LineRenderer;
 
 namespace halvorn {
 
+class InteractableDevice;
 class StunnableBody;
 
 /// A line that leads the player to what the level is about, and then to the machines that are left:
@@ -29,13 +29,13 @@ class ChainArcLine : public Behaviour {
   void LeadPast(std::vector<Vector3>& points, bool searches);
 
   Ref<LineRenderer> line_;
-  NodePath::Nodes path_;        ///< to the next door
-  std::vector<Vector3> doors_;  ///< on the way, the next one first
-  Ref<StunnableBody> machine_;  ///< leads to it until it falls
+  NodePath::Nodes path_;                        ///< to the next door
+  std::vector<Ref<InteractableDevice>> doors_;  ///< on the way, the next one first
+  Ref<StunnableBody> machine_;                  ///< leads to it until it falls
   Ref<Transform> goal_;
   Vector3 target_;                           ///< a point of it that he can see
   std::unordered_set<Ref<NavNode>> passed_;  ///< on his way to that door; he needn't go back
-  std::optional<Vector3> past_;              ///< leads past what stands before him
+  std::vector<Vector3> past_;                ///< leads past what stands before him
   Vector3 corner_;                           ///< where it first bends
   bool isShown_ = false;
   double nextSearchTime_ = 0;  ///< game time

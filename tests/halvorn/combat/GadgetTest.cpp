@@ -466,6 +466,29 @@ TEST_F(Gadget, LeadsFromDoorToDoorToWhatTheLevelIsAbout) {
   EXPECT_EQ(line.positionCount(), 3) << "he stands in the first door";
 }
 
+TEST_F(Gadget, LeadsWhoeverFliesOutsideRoundAHallToItsDoor) {
+  const auto hall = Box({0, 20, 60}, {40, 40, 38})->gameObject->AddComponent<Room>();
+  hall->volume = hall->GetComponent<Collider>();
+  const auto door = world.Create<InteractableDevice>({0, 20, 80});
+  door->deviceType = InteractableDevice::Type::WayOut;
+  door->rooms = {hall};
+  level->levelRooms = {hall};
+  level->navNodes = {world.Create<NavNode>({0, 2, -20})};  // of the hall that he has left
+  world.Spawn("props/sun", {0, 10, 60});
+  Take("gadgets/pigeon");
+  Use();
+  player->SetActiveState(true);
+  player->motor->SetPosition({0, 20, 10});
+  world.Run(3);
+  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  const int end = line.positionCount() - 2;
+  ASSERT_GE(end, 2);
+  EXPECT_EQ(line.GetPosition(end), Vector3(0, 20, 80));
+  for (int i = 1; i <= end; ++i)
+    EXPECT_FALSE(Physics::Linecast(line.GetPosition(i - 1), line.GetPosition(i), 1 << Layer::Solid))
+        << i;
+}
+
 TEST_F(Gadget, ForFiveSecondsNothingHurtsHim) {
   const auto isHurt = [&] {
     const float before = player->damageHandler->health;
