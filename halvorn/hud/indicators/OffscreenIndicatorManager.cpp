@@ -72,8 +72,9 @@ void OffscreenIndicatorManager::ApplyMode(IndicatorMode mode) {
 void OffscreenIndicatorManager::FollowPlayer() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const bool isOut = player.outOfPlay && HudIndicatorSettings::Instance()->hideInActiveState;
-  const auto level = LevelManager::Instance();  // when it is over, there is nothing to be found
-  const bool isHidden = isOut || player.IsDead() || (level && level->IsLevelOver());
+  const auto level = LevelManager::Instance();  // when it is over, nothing in it is to be found
+  const bool isOver = player.runMode && level && level->IsLevelOver();
+  const bool isHidden = isOut || player.IsDead() || isOver;
   if (std::exchange(hidden_, isHidden) == isHidden) return;
   StopCoroutine(fade_);
   fade_ = TweenUtility::FadeCanvasGroup(this, canvasGroup, 0.3f, isHidden ? 0 : 1);
@@ -242,8 +243,9 @@ void OffscreenIndicatorManager::GatherTargets() {
 /// Whether it must be beaten.
 static bool Counts(const TargetTracker* tracker) { return tracker && tracker->trackerKind <= 1; }
 
-/// Whether it is what he looks for now.
+/// Whether it is what he looks for now. At the base nothing else has a mark.
 bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
+  if (!PlayerCharacter::Instance()->runMode) return true;
   return target.body && (target.body == next_ || (areFew_ && Counts(target.body->tracker.Get())));
 }
 

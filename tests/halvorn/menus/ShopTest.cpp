@@ -12,6 +12,7 @@
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
@@ -22,6 +23,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
@@ -221,11 +223,14 @@ TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
   const auto isMarked = [&] {
     base.world.Run(0.5f);
     const auto& entry = ShopCounter::Instance()->mark->entry;
-    return entry && entry->element && entry->element->gameObject->activeInHierarchy();
+    return entry && entry->element && entry->element->gameObject->activeInHierarchy() &&
+           OffscreenIndicatorManager::Instance()->canvasGroup->Alpha() == 1;
   };
   EXPECT_FALSE(isMarked());
   base.Profile().currency = kCoins;
   EXPECT_TRUE(isMarked()) << "it stands behind him";
+  LevelManager::Instance()->levelCleared = true;
+  EXPECT_TRUE(isMarked()) << "he comes back with what the level has paid";
   base.OpenShop();
   EXPECT_FALSE(isMarked());
 }
