@@ -346,7 +346,8 @@ WeaponController::AimLine WeaponController::Aim() const {
   const float clear = way.Magnitude() - kBefore - kThick / slope;
   // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
   // looks, is not in his way.
-  if (Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kAimedLayers) ||
+  if (Physics::CheckSphere(start, kThick, kAimedLayers) ||
+      Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kAimedLayers) ||
       (clear > 0 && Physics::SphereCast(start, kThick, way, clear, kAimedLayers)))
     start = eye.Position();
   return {start, Quaternion::LookRotation(target - start)};

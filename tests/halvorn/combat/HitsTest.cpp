@@ -61,6 +61,17 @@ TEST_F(Hits, PassTheEdgesPastWhichHeLooks) {
   }
 }
 
+TEST_F(Hits, PassWhatTouchesTheMuzzle) {
+  const auto hand = Take("weapons/finch");
+  const Vector3 far(0, 1.7f, 20);
+  const auto target = Target(far);
+  Aim(far);
+  world.Run(0.5f);
+  const auto beside = Target(hand->muzzlePoint->Position() + Vector3(0.53f, 0, 0.4f), 100);
+  EXPECT_EQ(Lost(target, far), 3);
+  EXPECT_EQ(beside->health, 100);
+}
+
 TEST_F(Hits, ReachTheMiddleOfAMachineWhenTheyHome) {
   const auto machine = world.Spawn("enemies/gunner/gunner", {0, 0, 20});
   machine->GetComponent<StunnableBody>()->StunFor(20, true);
