@@ -141,7 +141,15 @@ bool ContactTargetDefinition::Judge(const RunModifier& goal) const {
 
 // ---- So much damage ----------------------------------------------------------------------------
 
-DESCRIBE(DamageTotalDefinition, FIELDS(completeOnTotal, failOverTotal, threshold))
+DESCRIBE(DamageTotalDefinition, FIELDS(completeOnTotal, failOverTotal, threshold, helpers))
+
+bool DamageTotalDefinition::IsAvailableFor(const ContentRoller& choice) const {
+  const RunRecord* run = SaveManager::CurrentRun();
+  const auto isAtHand = [&](const Ref<ContentDefinition>& item) {
+    return std::ranges::count(choice.offeredItems, item) > 0 || (run && run->HasEntryFor(item));
+  };
+  return helpers.empty() || std::ranges::any_of(helpers, isAtHand);
+}
 
 std::string DamageTotalDefinition::Title() const {
   return TitleFor(TextFormat::ShownHealth(static_cast<float>(threshold)));

@@ -128,7 +128,10 @@ class DamageTotalDefinition : public RunModifierDefinition {
   bool completeOnTotal = false;  ///< met when so much was turned away
   bool failOverTotal = false;    ///< failed when more was taken
   int threshold = 0;             ///< hit points
+  /// Set only for who has one of these, or finds it there; none for everybody.
+  std::vector<Ref<ContentDefinition>> helpers;
 
+  bool IsAvailableFor(const ContentRoller& choice) const override;
   std::string Title() const override;
   std::string Description() const override;
   std::string Progress(const RunModifier& goal) const override;

@@ -52,6 +52,7 @@ struct Objective : Arena {
     world.Create<LevelAlertManager>();
     level->stage = LevelManager::Stage::Ready;
     player->AcquireItem(finch);
+    SaveManager::Run().AddOrUpdateEntry(snail, 1);
 
     choice.floorDefinition = Resources::Load<FloorDefinition>("levels/floor-3");
     choice.content = Resources::Load<RewardDefinition>("levels/kiln");
@@ -214,6 +215,7 @@ struct Objective : Arena {
   void PutAwayFinch() { player->GetEquipSlot(0)->Equip(nullptr); }
 
   const Ref<WeaponItem> finch = Resources::Load<WeaponItem>("weapons/finch");
+  const Ref<ContentDefinition> snail = Resources::Load<ContentDefinition>("gadgets/snail");
   ContentRoller choice;
   std::vector<Ref<GameObject>> items;
 
@@ -313,6 +315,16 @@ TEST(Objectives, AreMetAndFailedByWhatThePlayerDoes) {
     SCOPED_TRACE(std::string(play.objective) + " " + play.deed);
     Objective().Judge(play);
   }
+}
+
+TEST(Objectives, AskForNothingThatTakesWhatHeLacks) {
+  Objective level;
+  const auto turnAway = Resources::Load<RunModifierDefinition>("objectives/turned-away");
+  EXPECT_TRUE(turnAway->IsAvailableFor(level.choice));
+  SaveManager::Run().RemoveEntry(level.snail);
+  EXPECT_FALSE(turnAway->IsAvailableFor(level.choice));
+  level.choice.offeredItems.push_back(level.snail);
+  EXPECT_TRUE(turnAway->IsAvailableFor(level.choice));
 }
 
 TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
