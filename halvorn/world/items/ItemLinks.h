@@ -57,7 +57,7 @@ class TetherLineSet : public Behaviour {
 class TrackingBeamProp : public Behaviour {
  public:
   Color lineColour = Color::White;
-  Ref<GameObject> linkPrefab;                       ///< hangs on what it protects
+  Ref<GameObject> linkPrefab;                       ///< hangs on what it protects; may be none
   Ref<Transform> head;                              ///< turns to the player; may be none
   float farTurnStep = 0.01f, nearTurnStep = 0.01f;  ///< degrees in 1/60 s
   float nearDistance = 0, farDistance = 0;          ///< metres, between which they blend

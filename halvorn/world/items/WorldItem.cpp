@@ -141,7 +141,7 @@ bool WorldItem::FitsOn(const ItemSpawnPoint& spot) const {
 // ---- What protects it --------------------------------------------------------------------------
 
 void WorldItem::AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab) {
-  if (linkedObject_) return;
+  if (std::exchange(isProtected_, true)) return;
   linkData_ = data;
   if (!contentEnemies.empty() && contentEnemies[0]) {
     linkedObject_ = contentEnemies[0]->AttachEffect(prefab);
@@ -153,7 +153,7 @@ void WorldItem::AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab) {
 }
 
 void WorldItem::ReleaseLinkedObject() {
-  if (!linkedObject_) return;
+  if (!std::exchange(isProtected_, false)) return;
   linkData_ = nullptr;
   if (!contentEnemies.empty() && contentEnemies[0]) {
     contentEnemies[0]->ClearEffects();

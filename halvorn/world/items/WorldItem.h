@@ -85,10 +85,10 @@ class WorldItem : public Behaviour {
   /// Whether the player stands where one is to appear. He would be stuck in it.
   static bool WouldEnclosePlayer(Vector3 place);
 
-  /// Hangs something on it that protects its bodies, until it is released.
+  /// Nothing hurts its bodies until it is released. What shows that hangs on it; may be none.
   void AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab);
   void ReleaseLinkedObject();
-  bool HasLinkedObject() const { return bool(linkedObject_); }
+  bool HasLinkedObject() const { return isProtected_; }
   Ref<Object> LinkData() const { return linkData_; }
 
   std::string GetLocalizedName() const;
@@ -121,7 +121,8 @@ class WorldItem : public Behaviour {
 
   bool collected_ = false;
   std::vector<Ref<GameObject>> remains_;  ///< of its bodies, once they are broken
-  Ref<GameObject> linkedObject_;
+  bool isProtected_ = false;
+  Ref<GameObject> linkedObject_;  ///< shows it
   Ref<Object> linkData_;
 
   TYPE(WorldItem, Behaviour)

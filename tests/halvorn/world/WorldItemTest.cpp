@@ -85,15 +85,17 @@ TEST_F(WorldItemTest, ComesBackWhereItsSubstituteStood) {
 }
 
 TEST_F(WorldItemTest, CantBeHurtWhileItIsProtected) {
-  const auto item = Place(WorldItemKind::Plain);
-  const auto& body = item->contentBodies[0];
-  item->AttachLinkedObject(level, GameObject::CreatePrefab("Shield"));
-  EXPECT_TRUE(item->HasLinkedObject());
-  body->TakeDamage(5.f);
-  EXPECT_FALSE(body->IsDead());
-  item->ReleaseLinkedObject();
-  body->TakeDamage(5.f);
-  EXPECT_TRUE(body->IsDead());
+  for (const Ref<GameObject>& sign : {GameObject::CreatePrefab("Shield"), Ref<GameObject>()}) {
+    const auto item = Place(WorldItemKind::Plain);
+    const auto& body = item->contentBodies[0];
+    item->AttachLinkedObject(level, sign);
+    EXPECT_TRUE(item->HasLinkedObject());
+    body->TakeDamage(5.f);
+    EXPECT_FALSE(body->IsDead());
+    item->ReleaseLinkedObject();
+    body->TakeDamage(5.f);
+    EXPECT_TRUE(body->IsDead());
+  }
 }
 
 }  // namespace
