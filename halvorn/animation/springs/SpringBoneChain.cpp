@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -190,7 +191,16 @@ void SpringBoneChain::UpdateWhereItIsSeen() {
 void SpringBoneChain::UpdateChain(float dt) {
   if (!root) return;
   if (HasLostBones()) SetupPoints();
-  objectScale_ = std::fabs(transform->LossyScale().x);
+  const float scale = std::exchange(objectScale_, std::fabs(transform->LossyScale().x));
+  if (objectScale_ == 0) return;
+  if (scale == 0) {  // it grows from nothing, where all its bones were in one place
+    RestoreRestPose();
+    SetupPoints();
+  } else if (scale != objectScale_) {  // or those that stay behind would fold it up
+    for (SpringBonePoint& point : points_)
+      for (Vector3* place : {&point.before, &point.prevPosition, &point.position})
+        *place = Vector3::LerpUnclamped(points_[0].position, *place, objectScale_ / scale);
+  }
   objectMove_ = transform->Position() - objectPrevPosition_;
   objectPrevPosition_ = transform->Position();
   constexpr float kFastest = 150;  // metres a second; beyond that, its owner was put elsewhere

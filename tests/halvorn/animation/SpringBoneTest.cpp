@@ -111,6 +111,17 @@ TEST(SpringBoneChain, HangsStillWhereItsOwnerIsPutAllAtOnce) {
   }
 }
 
+TEST(SpringBoneChain, GrowsFromNothingWithoutFoldingUp) {
+  World world;
+  Tail tail(world);
+  for (int frame = 0; frame <= 60; ++frame) {
+    tail.chain->transform->SetLocalScale(Vector3::One * (static_cast<float>(frame) / 60));
+    world.Step();
+  }
+  world.Run(1);
+  EXPECT_NEAR(tail.bones[4]->Position().y, 3 - 4 * kBone, 0.01f);
+}
+
 TEST(SpringBoneChain, GoesOnWithoutTheBonesThatWereShotOff) {
   World world;
   Tail tail(world);
