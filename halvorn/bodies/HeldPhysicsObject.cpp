@@ -277,6 +277,7 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
   if (!own || !victim || victim == Ref<HealthComponent>(own)) return;
   constexpr float kWeight = 1.5f;  // the more it can take, the more it deals out
   const auto thrower = holder_ ? holder_->ownerBody : nullptr;
+  DamageableBody::TellIfItHolds(thrower, *strike.collider->gameObject);
   victim->ApplyDamage({.amount = kWeight * own->maxHealth * (thrower ? thrower->damageFactor : 1),
                        .instigator = thrower ? thrower->transform : transform,
                        .source = transform,

@@ -1004,6 +1004,15 @@ TEST_F(WayToFire, LetsHimHearWhatCantBeBrokenYet) {
       EXPECT_EQ(IsArmourHeard(sounds), holds) << thing << ", " << weapon;
       Object::Destroy(item);
     }
+  Take("weapons/pelican");
+  const auto lock = world.Spawn("props/lock", {0, 0, 14});
+  ASSERT_TRUE(Seize(*Crate({0, 0.6f, 6}))->IsHeld());
+  world.Run(1);
+  Aim(lock->GetComponentInChildren<DamageableBody>()->transform->Position());
+  SoundCapture sounds;
+  Fire(0.1f);
+  world.Run(1);
+  EXPECT_TRUE(IsArmourHeard(sounds)) << "what he throws";
 }
 
 /// There it has nobody to find.
