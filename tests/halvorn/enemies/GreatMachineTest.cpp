@@ -14,6 +14,7 @@
 #include "halvorn/enemies/great/DissolveOnDeath.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/Mechanisms.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/AudioStateController.h"
@@ -124,6 +125,22 @@ TEST_F(GreatMachine, FiresOnePartAndReachesOutWithTheOther) {
   Object::Destroy(blade);
   world.Step();
   EXPECT_FALSE(claw->CanStart());
+}
+
+/// One of them may be misspelt.
+TEST_F(GreatMachine, GuardsWhatLiesBehindItsDoorsThoughOneIsMissing) {
+  const auto core = world.Create<DamageableBody>();
+  const auto doors = world.Create<FlapOpener>();
+  const auto left = world.Create("Left")->transform, right = world.Create("Right")->transform;
+  right->SetLocalEulerAngles({0, 90, 0});
+  doors->flaps = {left, nullptr, right};
+  doors->guardedBody = core;
+  world.Step();
+  EXPECT_TRUE(core->invulnerable);
+  doors->SwitchOn();
+  world.Run(1);
+  EXPECT_FALSE(core->invulnerable);
+  EXPECT_NEAR(Quaternion::Angle(left->Rotation(), right->Rotation()), 90, 0.1f);
 }
 
 /// An arena without rooms.
