@@ -45,9 +45,10 @@ void BodyHealthBars::Update() {
 
 void GuardedBody::Start() {
   if (!body) return;
-  body->invulnerable = true;
-  for (DamageableBody& guard : Alive(guards))
+  for (DamageableBody& guard : Alive(guards)) {  // without any it could never be broken
+    body->invulnerable = true;
     guard.AddDestroyedCallback(Bind<&GuardedBody::Expose>(this));
+  }
 }
 
 bool GuardedBody::IsClosed() const { return body && body->invulnerable; }
