@@ -164,7 +164,10 @@ void MenuScreenSet::AbandonRun() {
 }
 
 void MenuScreenSet::ShowQuitDialog() {
-  confirmDialog->ShowNotice(AskToLeave("Leave the game?"), Bind<&CheatCommands::Quit>());
+  const bool keepsRun = !PopupRequestQueue::Exists() && CanKeepRun();
+  confirmDialog->ShowNotice(
+      AskToLeave(keepsRun ? "Leave the game? The run waits for you." : "Leave the game?"),
+      Bind<&CheatCommands::Quit>());
 }
 
 // ---- The picture behind it ---------------------------------------------------------------------
