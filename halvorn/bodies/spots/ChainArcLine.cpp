@@ -175,14 +175,19 @@ static std::vector<Vector3> FindWayRound(Vector3 from, const Transform& door) {
     return sum;
   };
   std::ranges::sort(ways, {}, length);
-  const auto isFree = [&](const std::vector<Vector3>& way) {
-    if (IsBarred(from, way.front())) return false;
-    for (std::size_t i = 1; i < way.size(); ++i)
-      if (IsBarred(way[i - 1], way[i])) return false;
-    return true;
-  };
-  const auto best = std::ranges::find_if(ways, isFree);
-  return best == ways.end() ? std::vector<Vector3>() : *best;
+  // Nobody flies along an edge if he needn't.
+  constexpr float kRooms[] = {3, 0.7f};  // metres to each side
+  for (const float room : kRooms)
+    for (const auto& way : ways) {
+      Vector3 last = from;
+      const bool isFree = std::ranges::all_of(way, [&](Vector3 next) {
+        const Vector3 begin = std::exchange(last, next), leg = next - begin;
+        return !IsBarred(begin, next) &&
+               !Physics::SphereCast(begin, room, leg, leg.Magnitude(), kSolidLayers);
+      });
+      if (isFree) return way;
+    }
+  return {};
 }
 
 static Ref<StunnableBody> NearestMachine(Vector3 from) {
@@ -216,14 +221,19 @@ void ChainArcLine::FindPath(Vector3 from) {
                             : NodePath::Find(NearestTo(from), NearestTo(next), true);
 }
 
+/// From aside he would fly into its frame.
+static bool IsBefore(Vector3 place, const Transform& door) {
+  return Vector3::Dot((place - door.Position()).Normalized(), door.Forward()) > 0.5f;
+}
+
 /// Where the thread would begin through something solid, it leads past that first.
 void ChainArcLine::LeadPast(std::vector<Vector3>& points, bool searches) {
-  if (!IsBarred(points[0], points[1]))
+  const bool isOutside = PlayerCharacter::Instance()->outOfPlay && !doors_.empty();
+  const auto door = isOutside && doors_.front() ? doors_.front()->transform : nullptr;
+  if ((!door || IsBefore(points[0], *door)) && !IsBarred(points[0], points[1]))
     past_.clear();
   else if (searches)
-    past_ = PlayerCharacter::Instance()->outOfPlay && !doors_.empty() && doors_.front()
-                ? FindWayRound(points[0], *doors_.front()->transform)
-                : FindWayPast(points[0], points[1]);
+    past_ = door ? FindWayRound(points[0], *door) : FindWayPast(points[0], points[1]);
   points.insert(points.begin() + 1, past_.begin(), past_.end());
 }
 
