@@ -309,10 +309,7 @@ void PhysicsWorld::Follow(Body& body) {
   const btBroadphaseProxy* proxy = body.bullet.getBroadphaseHandle();
   if (!proxy) return;
   hasNews_ = true;
-  if (!(body.bullet.getWorldTransform() == before)) {
-    if (!body.bullet.isActive()) WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
-    body.bullet.activate(true);
-  }
+  if (!(body.bullet.getWorldTransform() == before)) Wake(body);
   bullet_->updateSingleAabb(&body.bullet);
 }
 
@@ -508,6 +505,13 @@ const std::vector<Solid*>& PhysicsWorld::Around(const Box& space, const Vec& way
   std::sort(found_.begin(), found_.end(),
             [](const Solid* a, const Solid* b) { return a->order < b->order; });
   return found_;
+}
+
+/// With what lies on it: that may be out of its reach by the next step.
+void PhysicsWorld::Wake(Body& body) {
+  const btBroadphaseProxy* proxy = body.bullet.getBroadphaseHandle();
+  if (proxy && !body.bullet.isActive()) WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
+  body.bullet.activate(true);
 }
 
 void PhysicsWorld::WakeAround(const Box& space) {

@@ -45,6 +45,7 @@ class PhysicsWorld {
 
   /// Brings everything that was written since the last call into Bullet.
   void Sync();
+  void Wake(Body& body);
   /// Lets time pass and tells everyone what touched.
   void Step(float delta);
 

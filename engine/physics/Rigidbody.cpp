@@ -183,7 +183,7 @@ void Rigidbody::Sleep() {
 }
 
 void Rigidbody::WakeUp() {
-  if (body_) body_->bullet.activate(true);
+  if (body_) PhysicsWorld::Get().Wake(*body_);
 }
 
 }  // namespace engine

@@ -182,6 +182,16 @@ TEST_F(Bodies, FallWhenTheBodyBelowThemGoes) {
   EXPECT_NEAR(top->Position().y, 0.5f, 0.02f);
 }
 
+/// By the next step it is out of reach of what lies on it.
+TEST_F(Bodies, FallWhenTheBodyBelowThemIsShotAway) {
+  Box({0, -0.5f, 0}, {9, 1, 9});
+  auto below = Body({0, 0.5f, 0}), above = Body({0, 1.5f, 0});
+  world.Run(4);
+  below->SetVelocity({150, 0, 0});
+  world.Run(1);
+  EXPECT_NEAR(above->Position().y, 0.5f, 0.02f);
+}
+
 TEST_F(Bodies, FallAfterGroundThatSinks) {
   for (const float speed : {0.5f, 4.5f, 12.f, 60.f}) {
     const auto ground = Box({0, -0.5f, 0}, {9, 1, 9});
