@@ -72,10 +72,11 @@ bool JumpAbility::MustHang() const {
 
 bool JumpAbility::CanHold(const RaycastHit& wall) const {
   const auto& object = wall.collider->gameObject;
+  const auto body = object->GetComponentInParent<StunnableBody>();
+  if (body && body->kind != BodyKind::Prop) return false;  // a machine that flies past him
   return wall.normal.y <= 0.5f &&
          (excludedTag.empty() || wall.transform->gameObject->tag != excludedTag) &&
-         !object->GetComponent<NoLedgeGrab>() && !object->GetComponentInParent<NoLedgeGrabArea>() &&
-         !object->GetComponentInParent<StunnableBody>();  // a machine that flies past him
+         !object->GetComponent<NoLedgeGrab>() && !object->GetComponentInParent<NoLedgeGrabArea>();
 }
 
 /// Nothing may stand between him and his place up there, nor reach into it.

@@ -317,6 +317,12 @@ TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
   EXPECT_FALSE(JumpAgainstIt(0.5f));
 }
 
+TEST_F(Ledges, OfThingsThatMayBreakHoldHim) {
+  Ledge(3.5f)->AddComponent<StunnableBody>()->kind = BodyKind::Prop;
+  world.Run(0.5f);
+  EXPECT_TRUE(JumpAgainstIt());
+}
+
 TEST_F(Ledges, AreLeftAloneWhereOneWouldStandInAWall) {
   Ledge(3.5f);
   Box({0, 5, 2.7f}, {8, 3, 0.8f});
