@@ -253,16 +253,21 @@ void FirstPersonMotor::UpdateThrottleFree() {
 void FirstPersonMotor::UpdateSlopeFactor() {
   slopeFactor_ = 1;
   if (!grounded_) return;
-  // 1 across the slope, above it downhill, below it uphill. What presses him down, such as the kick
-  // of a weapon held up, is no way uphill.
-  const float slope = 2 - Vector3::Angle(GroundNormal(), SpatialMath::Flatten(throttle_)) / 90;
+  const bool isTooSteep = GroundAngle() > Hub()->SlopeLimit.Get();
+  // What presses him down, such as the kick of a weapon held up, is no way uphill. And where he
+  // can't go on, it counts where he wants to go, or he could not turn back.
+  const Vector2 legs = Legs();
+  const Vector3 way = isTooSteep ? transform->TransformDirection({legs.x, 0, legs.y})
+                                 : SpatialMath::Flatten(throttle_);
+  // 1 across the slope, above it downhill, below it uphill.
+  const float slope = 2 - Vector3::Angle(GroundNormal(), way) / 90;
   if (std::abs(1 - slope) < 0.01f) return;
   if (slope > 1) {
     slopeFactor_ = downhillFactor != 1 ? slope * downhillFactor : 1.2f / slope;
     return;
   }
   slopeFactor_ = slope * (uphillFactor != 1 ? uphillFactor : 1.2f);
-  if (GroundAngle() > Hub()->SlopeLimit.Get()) slopeFactor_ = 0;
+  if (isTooSteep) slopeFactor_ = 0;
 }
 
 // ---- Jumping -----------------------------------------------------------------------------------

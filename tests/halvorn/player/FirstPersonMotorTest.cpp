@@ -593,6 +593,21 @@ TEST_F(Player, JumpsOutFromBetweenASteepSlopeAndAWall) {
   EXPECT_NEAR(Highest(1) - from, 2, 0.1f);
 }
 
+TEST_F(Player, TurnsAsideAtOnceBeforeASlopeThatIsTooSteep) {
+  Slope(50);
+  const auto aside = [&](float uphill) {
+    player->motor->Stop();
+    player->motor->SetPosition({0, 3.2f, 4.5f});
+    world.Run(0.1f);
+    InputEvents::SetAction("MoveY", uphill);
+    world.Run(0.3f);
+    InputEvents::SetAction("MoveY", 0);
+    Hold("MoveX", 0.2f);
+    return Position().x;
+  };
+  EXPECT_NEAR(aside(1), aside(0), 0.02f);
+}
+
 /// The slide still presses him down for a while.
 TEST_F(Player, JumpsAsHighRightAfterASlide) {
   Slope(60);
