@@ -35,6 +35,7 @@
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -136,6 +137,22 @@ TEST(Assets, MachinesHaveEyesIfTheyHaveToBeBeaten) {
       ++count;
     }
   EXPECT_GT(count, 20);
+}
+
+/// Machines that a wish is about have to be found, and what is new to him is told of.
+TEST(Assets, WhatLevelsHoldIsOnTheMapAndToldOf) {
+  engine::World world;
+  const auto roster =
+      engine::Resources::Load<engine::GameObject>("levels/roster")->GetComponent<ItemRoster>();
+  for (const auto& thing : roster->AllItems()) {
+    EXPECT_TRUE(thing->GetComponent<MapIconView>()) << thing->Name();
+    EXPECT_FALSE(thing->firstEncounterSet.empty()) << thing->Name();
+  }
+  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
+    for (const auto& machine : *list) {
+      const auto sign = machine->GetComponentInChildren<MapIconView>(true);
+      EXPECT_TRUE(sign && sign->iconTexture) << machine->Name();
+    }
 }
 
 /// The records list no others, and nobody can wish for them.
