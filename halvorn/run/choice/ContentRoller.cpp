@@ -7,6 +7,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Json.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/AlertSleepSwitch.h"
 #include "halvorn/level/modules/FixedRoomPlacer.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -16,6 +17,7 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/MathHelpers.h"
@@ -262,10 +264,17 @@ int ContentRoller::Earnings() const {
   return sum;
 }
 
-/// As many as those take, or enough to meet them.
+/// As many as those take, or enough to meet them. What sends some to sleep finds one that does.
 std::vector<Ref<ModuleIdentity>> ContentRoller::MachinesAskedFor() const {
   constexpr int kEnough = 3;
   std::vector<Ref<ModuleIdentity>> machines;
+  if (std::ranges::count(entries, WorldItemKind::Sedative, &ContentEntry::kind) > 0) {
+    const auto& those = floorDefinition->actorListB;
+    const auto sleeper = std::ranges::find_if(those, [](const Ref<ModuleIdentity>& it) {
+      return it && it->GetComponent<AlertSleepSwitch>();
+    });
+    if (sleeper != those.end()) machines.push_back(*sleeper);
+  }
   for (const RunModifier& objective : modifiers)
     if (const auto machine = objective.pickedActorType.source)
       machines.insert(machines.end(), std::max(objective.targetCount, kEnough), machine);

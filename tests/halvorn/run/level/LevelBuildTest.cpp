@@ -15,6 +15,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
+#include "halvorn/enemies/AlertSleepSwitch.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
@@ -130,6 +131,21 @@ TEST(LevelBuild, HoldsAsManyMachinesAsItPromises) {
     EXPECT_EQ(
         std::ranges::count(bodies, BodyKind::Machine, [](const auto& it) { return it->kind; }),
         built.choice->CountMachines() + built.choice->spawnCounts[2])
+        << "floor " << floor;
+  }
+}
+
+/// Or it would do nothing there.
+TEST(LevelBuild, HoldsSomebodyWhomTheMoonSendsToSleep) {
+  const World world;
+  const ContentEntry moon(Resources::Load<GameObject>("props/moon")->GetComponent<WorldItem>());
+  for (const int floor : {2, 3, 4, 5, 6, 7, 12}) {
+    ContentRoller choice(floor, floor, FloorAt(floor),
+                         Resources::Load<RewardDefinition>("levels/orchard"));
+    choice.entries.push_back(moon);
+    EXPECT_TRUE(std::ranges::any_of(
+        choice.MachinesAskedFor(),
+        [](const Ref<ModuleIdentity>& it) { return bool(it->GetComponent<AlertSleepSwitch>()); }))
         << "floor " << floor;
   }
 }
