@@ -4,6 +4,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/AlertSleepSwitch.h"
+#include "halvorn/enemies/AlertStateSwitch.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/level/rooms/Room.h"
@@ -71,8 +72,9 @@ bool IndicatorTarget::IsAwake() const {
 bool IndicatorTarget::IsTargetActive() const {
   const auto alerts = LevelAlertManager::Instance();
   if (!body || !alerts) return false;
-  if (alerts->hasKindEightItems && body->GetComponent<IStunListener>()) return true;
-  return alerts->hasKindFourItems && body->GetComponent<AlertSleepSwitch>();
+  return (alerts->hasKindThreeItems && body->GetComponent<AlertStateSwitch>()) ||
+         (alerts->hasKindFourItems && body->GetComponent<AlertSleepSwitch>()) ||
+         (alerts->hasKindEightItems && body->GetComponent<AlertSuppressionFollower>());
 }
 
 bool IndicatorTarget::IsFighting() const {

@@ -6,6 +6,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -259,6 +260,23 @@ TEST_F(Alarm, WakesSomeMachinesOnlyWhenTheMoonIsGone) {
   world.Run(0.5f);
   EXPECT_FALSE(machine->isStunned);
   EXPECT_TRUE(isOnMap());
+}
+
+/// So that he sees whom he needn't fear.
+TEST_F(Alarm, DimsTheFramesOfThoseWhomAThingKeepsStill) {
+  const std::tuple<const char*, const char*, bool> cases[] = {
+      {"props/moon", "enemies/marksman/marksman", true}, {"props/moon", "enemies/wire/wire", false},
+      {"props/web", "enemies/wire/wire", true},          {"props/hood", "enemies/wire/wire", true},
+      {"props/hood", "enemies/runner/runner", false},
+  };
+  for (const auto& [name, machine, isDimmed] : cases) {
+    const auto thing = world.Spawn(name, {9, 0, 20});
+    const auto body = world.Spawn(machine, {-9, 0, 40})->GetComponent<StunnableBody>();
+    world.Run(0.1f);
+    EXPECT_EQ(body->indicatorAnchor->IsTargetActive(), isDimmed) << name << ", " << machine;
+    Object::DestroyImmediate(body->gameObject);
+    Object::DestroyImmediate(thing);
+  }
 }
 
 TEST_F(Alarm, IsCalledOffByAWebOnlyWhileThereIsOne) {
