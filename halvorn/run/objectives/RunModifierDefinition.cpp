@@ -12,6 +12,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -432,7 +433,11 @@ std::vector<Ref<ContentDefinition>> HeldItemGoalDefinition::Candidates() const {
   std::vector<Ref<ContentDefinition>> held;
   const RunRecord* run = SaveManager::CurrentRun();
   if (!run) return held;
-  for (ContentDefinition& item : Alive(items))
+  auto candidates = items;
+  if (candidates.empty())
+    for (const auto& kit : ContentCatalog::GetAll())
+      candidates.insert(candidates.end(), kit->startingItems.begin(), kit->startingItems.end());
+  for (ContentDefinition& item : Alive(candidates))
     for (const ContentIdEntry& entry : run->loadout)
       if (entry.Place() == WeaponSlotKind::Weapon1 && entry.contentId == item.Id())
         held.push_back(&item);

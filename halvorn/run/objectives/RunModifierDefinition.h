@@ -236,7 +236,8 @@ class ContentEntryDefinition : public RunModifierDefinition {
 /// What the player holds when he enters the level he shall still hold when it is won.
 class HeldItemGoalDefinition : public RunModifierDefinition {
  public:
-  std::vector<Ref<ContentDefinition>> items;  ///< one that he has at that time
+  /// One that he has at that time; empty for those that somebody sets out with.
+  std::vector<Ref<ContentDefinition>> items;
 
   bool IsAvailableFor(const ContentRoller& choice) const override;
   /// Those that stand in the first place of the run's loadout: one at most.
