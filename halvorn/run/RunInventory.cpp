@@ -7,6 +7,8 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/DormancySwitch.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -68,6 +70,16 @@ bool Count(std::vector<DiscoveryEntry>& tally, const std::string& name) {
 bool IsTrial() {
   const auto saves = SaveManager::Instance();
   return saves && saves->IsRunAside() && !RunMapManager::Instance();
+}
+
+/// What the lift says of a great machine comes once the level is won. Whoever fell or left before
+/// that hasn't heard it.
+bool HasBeenTold(const std::string& machine) {
+  const auto saves = SaveManager::Instance();
+  const auto& captions = CaptionSettings::Instance()->unlockCaptions;
+  const auto own = std::ranges::find(captions, machine, &UnlockCaption::unlockKey);
+  return own == captions.end() || !own->caption ||
+         (saves && saves->profile.HasSeen(own->caption->Name()));
 }
 
 void CountEventTime() {
@@ -175,7 +187,8 @@ void RunInventory::ReportDefeat(Ref<WorldItem> identity) {
 void RunInventory::RecordDefeat(Ref<WorldItem> identity) {
   const std::string& name = identity->nameKey;
   LogDetail(Text("Beaten: ", name));
-  if (Count(record.discoveries, name))
+  const bool isNew = Count(record.discoveries, name);
+  if (isNew || !HasBeenTold(name))
     if (RunRecord* run = SaveManager::CurrentRun()) run->newestDiscovery = {name, 1};
   RunModifierDispatcher::ForwardWorldObjectReported(identity);
   KeepDeeds();

@@ -139,6 +139,20 @@ TEST_F(CollectionDeathTest, KeepsADeedAsSoonAsItIsDone) {
   EXPECT_EQ(gifts, (std::vector<std::size_t>{1, 0})) << "both leave the same thing";
 }
 
+/// Whoever falls or leaves before his level is won is told the next time, and then never again.
+TEST_F(CollectionDeathTest, TellsOfAGreatMachineUntilItWasHeard) {
+  Game game;
+  const auto beat = [&] {
+    SaveManager::Instance()->StartNewRun();
+    RunInventory::ReportDefeat(game.world.Spawn("great/ball/ball")->GetComponent<WorldItem>());
+    return SaveManager::Run().newestDiscovery.name;
+  };
+  EXPECT_EQ(beat(), "Ball");
+  EXPECT_EQ(beat(), "Ball");
+  SaveManager::Instance()->profile.MarkSeen("ball");  // what the lift says of it
+  EXPECT_EQ(beat(), "");
+}
+
 /// He has reached a floor as soon as he is there, also if he falls on it.
 TEST_F(CollectionDeathTest, CountsAFloorFromItsFirstRoomOn) {
   Game game;
