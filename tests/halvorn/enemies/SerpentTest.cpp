@@ -216,6 +216,23 @@ TEST_F(Serpent, HurtsItselfWhenItRunsIntoAWall) {
   EXPECT_EQ(serpent->phase, 1);
 }
 
+/// The lift tells everybody to do so.
+TEST_F(Serpent, RunsIntoTheRibBehindWhoStepsAside) {
+  ASSERT_TRUE(WakeUp());
+  int crashes = 0;
+  for (int rib = 0; rib < 8; ++rib) {
+    const Quaternion turn = Quaternion::Euler({0, 22.5f + 45 * rib, 0});
+    const Vector3 place = turn * Vector3(0, 0.3f, 25);
+    player->motor->SetPosition(place);
+    Put(turn * Vector3(0, 5, 4), place);
+    BeginPart(*serpent, "Dash");
+    RunUntil([&] { return false; }, 0.9f);
+    player->motor->SetPosition(turn * Vector3(7, 0.3f, 22));
+    crashes += RunUntil([&] { return serpent->CurrentPart() == serpent->wallHitPart; }, 1.5f);
+  }
+  EXPECT_GE(crashes, 6);
+}
+
 /// Its loop ends low, where the sand rises around the hall.
 TEST_F(Serpent, FliesItsLoopPastRibsAndOverSlopes) {
   ASSERT_TRUE(WakeUp());
