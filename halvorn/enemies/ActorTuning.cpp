@@ -43,8 +43,12 @@ static float SkillHere() {
 
 float ActorTuning::Haste() {
   constexpr float kSkilled = 0.5f;
+  return Pace() * (1 + kSkilled * Foresight());
+}
+
+float ActorTuning::Pace() {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  return (difficulty ? difficulty->speedFactor : 1) * (1 + kSkilled * Foresight());
+  return difficulty ? difficulty->speedFactor : 1;
 }
 
 float ActorTuning::Strength() {

@@ -17,6 +17,8 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
   static float ReactionDelay();
   /// How quickly machines react, charge and fire, as the player and the floor have it; 1 is usual.
   static float Haste();
+  /// The same as he has chosen it, whatever the floor.
+  static float Pace();
   /// How hard machines hit the player on this floor; it grows without end.
   static float Strength();
   /// Share of the player's hit points that they take on this floor before he has a moment's rest.

@@ -9,6 +9,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/tints/RendererTint.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/great/BezierArm.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -48,7 +49,7 @@ void ArmStrike::SetCoiled(bool on) {
   if (on) SoundEventManager::PostEvent(coilSound, gameObject);
 }
 
-void ArmStrike::OnEnable() { Enter(State::Above, restTime); }
+void ArmStrike::OnEnable() { Enter(State::Above, restTime / ActorTuning::Pace()); }
 
 /// A stun leaves it where it is, and harmless.
 void ArmStrike::OnDisable() {
@@ -119,7 +120,7 @@ void ArmStrike::FixedUpdate() {
   if (state_ == State::Warning) {
     Enter(State::Down, sweepTime);
   } else if (state_ == State::Down) {
-    Enter(State::Above, restTime);
+    Enter(State::Above, restTime / ActorTuning::Pace());
   } else if (distance > nearest && !arm->IsRetracted() && HangsOver(prey) &&
              IsPlayerNear(*transform, farthest + 1) && !LevelAlertManager::IsPlayerSafe()) {
     Enter(State::Warning, warnTime);

@@ -17,6 +17,7 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/great/DissolveOnDeath.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
@@ -268,7 +269,7 @@ void EnemyBase::ApplyCurrentPart() {
 void EnemyBase::UpdatePartActivation() {
   if (dead_ || partsStopped_) return;
   if (currentPart_) {
-    partStartTime_ = Time::time + currentPart_->restTime;
+    partStartTime_ = Time::time + currentPart_->restTime / ActorTuning::Pace();
     currentPart_->End();
   }
   if (queuedPart)

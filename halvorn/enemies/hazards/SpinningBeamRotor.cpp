@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -29,9 +30,10 @@ void SpinningBeamRotor::Awake() {
 
 /// Level, or about any axis across its own.
 Vector3 SpinningBeamRotor::RandomSpin() const {
-  if (levelSpin) return {0, Random::value() < 0.5f ? -spinSpeed : spinSpeed, 0};
+  const float speed = spinSpeed * ActorTuning::Pace();
+  if (levelSpin) return {0, Random::value() < 0.5f ? -speed : speed, 0};
   const float angle = Random::Range(-2 * Mathf::kPi, 2 * Mathf::kPi);
-  return Vector3(std::cos(angle), std::sin(angle), 0) * spinSpeed;
+  return Vector3(std::cos(angle), std::sin(angle), 0) * speed;
 }
 
 void SpinningBeamRotor::ChangeSpin(Vector3 to) {

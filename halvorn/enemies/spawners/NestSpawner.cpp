@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/ScalePingPong.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -71,7 +72,7 @@ void NestSpawner::Close(State next) {
   if (state_ == State::Open && animator_) animator_->SetTrigger(kClose);
   if (particles) particles->Stop();
   state_ = next;
-  nextAt_ = clock_ + Random::Range(closedWaitMin, closedWaitMax);
+  nextAt_ = clock_ + Random::Range(closedWaitMin, closedWaitMax) / ActorTuning::Pace();
 }
 
 void NestSpawner::Breed() {

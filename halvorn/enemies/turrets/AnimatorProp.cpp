@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
@@ -56,7 +57,8 @@ void AnimatorProp::Update() {
   }
   // Moving its lid takes time of its own.
   if (animator_ && !animator_->GetCurrentState().IsName(open_ ? kOpen : kClosed)) return;
-  timer_ += Time::deltaTime;
+  const bool waits = !open_ && !volleyFired_;
+  timer_ += Time::deltaTime * (waits ? ActorTuning::Pace() : 1);
   if (state_ == State::Open) {
     if (timer_ > openTime) Turn(State::Closed);
     return;

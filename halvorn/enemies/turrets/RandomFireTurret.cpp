@@ -6,6 +6,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/PlayerCharacter.h"
 
@@ -25,6 +26,8 @@ void RandomFireTurret::Update() {
   else
     transform->SetLocalRotation(Quaternion::LookRotation(direction, Vector3::Forward));
   weapon->TryFire();
+  const float pause = weapon->nextFireTime - Time::time;
+  weapon->nextFireTime = Time::time + pause / ActorTuning::Pace();
 }
 
 /// The steeper the nearer he is.

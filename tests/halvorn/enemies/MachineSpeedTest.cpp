@@ -1,0 +1,48 @@
+#include <gtest/gtest.h>
+
+#include "engine/scene/Transform.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "tests/halvorn/Arena.h"
+
+namespace halvorn {
+namespace {
+
+struct Quickness : Arena {
+  void TestBody() override {}
+
+  /// How often it hits him in 40 seconds, as he stands there, if all are so many times as quick.
+  int HitsOf(const char* machine, float distance, float speed) {
+    world.Create<SaveManager>();
+    for (DifficultyLevel& level : ContentRollSettings::Instance()->difficulties)
+      level.speedFactor = speed;
+    world.Spawn(machine, {0, 0, distance});
+    int hits = 0;
+    for (int frame = 0; frame < 40 * 60; ++frame) {
+      const float health = player->damageHandler->health;
+      world.Step();
+      hits += player->damageHandler->health < health;
+      player->damageHandler->Heal(10);
+      player->transform->SetPosition(Vector3::Zero);
+    }
+    return hits;
+  }
+};
+
+/// The difficulty that he has chosen says how quick they are, not how quick some of them are.
+TEST(MachineSpeed, IsThatOfAllOfThem) {
+  const std::pair<const char*, float> machines[] = {{"enemies/gunner/gunner", 14},
+                                                    {"enemies/lid/lid", 12},
+                                                    {"enemies/lash/lash", 7},
+                                                    {"enemies/sower/sower", 12},
+                                                    {"enemies/rotor/rotor", 8}};
+  for (const auto& [machine, distance] : machines) {
+    const int slow = Quickness().HitsOf(machine, distance, 0.25f);
+    EXPECT_GT(slow, 0) << machine;
+    EXPECT_GT(Quickness().HitsOf(machine, distance, 2), 1.3f * slow) << machine;
+  }
+}
+
+}  // namespace
+}  // namespace halvorn
