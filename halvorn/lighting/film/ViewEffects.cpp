@@ -70,6 +70,10 @@ void ViewEffects::OnEnable() { enabledViews.push_back(this); }
 void ViewEffects::Start() {
   own_ = GetComponents<ImageEffectBase>();
   page_ = GetComponentInParent<CanvasGroup>();
+  OnSpawned();
+}
+
+void ViewEffects::OnSpawned() {
   if (playsAtOnce) Play();
 }
 

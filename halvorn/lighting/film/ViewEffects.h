@@ -4,6 +4,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class Camera;
@@ -21,7 +22,7 @@ class ImageEffectBase;
 ///
 /// On a page they come and go with its opacity. Of several things of a kind only the nearest shows
 /// them: two suns don't dazzle twice.
-class ViewEffects : public Behaviour {
+class ViewEffects : public Behaviour, public PoolHooks {
  public:
   float radius = 0;       ///< metres in which they come in; 0 for everywhere
   float innerRadius = 0;  ///< metres in which they are whole
@@ -38,6 +39,7 @@ class ViewEffects : public Behaviour {
   void OnEnable() override;
   void LateUpdate() override;
   void OnDisable() override;
+  void OnSpawned() override;
 
  private:
   float Wanted(const Camera& eye) const;

@@ -13,6 +13,7 @@
 #include "halvorn/lighting/film/FilmGrainEffect.h"
 #include "halvorn/lighting/film/SpriteMeshes.h"
 #include "halvorn/lighting/film/ViewEffects.h"
+#include "halvorn/util/pools/ObjectPool.h"
 #include "tests/Darkroom.h"
 
 using namespace halvorn;
@@ -461,6 +462,20 @@ TEST_F(Film, LetsEffectsFadeWhoseLenderIsGone) {
   world.Run(0.3f);
   EXPECT_FALSE(lent);
   EXPECT_EQ(camera->depthTextureMode, DepthTextureMode::None);
+}
+
+TEST_F(Film, BlindsWithEachBlast) {
+  world.Create<ObjectPool>();
+  const auto flash = Resources::Load<GameObject>("gadgets/devices/blinded");
+  for (const int blast : {1, 2}) {
+    const auto object = ObjectPool::Spawn(flash);
+    world.Run(0.25f);
+    const auto lent = camera->GetComponent<AccumulationBlurEffect>();
+    ASSERT_TRUE(lent) << "blast " << blast;
+    EXPECT_GT(lent->amount, 0.8f);
+    world.Run(1);
+    EXPECT_FALSE(lent || object->activeSelf());
+  }
 }
 
 TEST_F(Film, LendsEffectsOfOneKindOnce) {
