@@ -40,12 +40,8 @@ void ShellCasing::FixedUpdate() {
         ForceMode::Impulse);
 }
 
-/// At rest and whole again, as it was the first time.
+/// Whole again, as it was the first time.
 void ShellCasing::OnSpawned() {
-  if (const auto body = GetComponent<Rigidbody>()) {
-    body->SetVelocity({});
-    body->SetAngularVelocity({});
-  }
   if (const auto health = GetComponent<HealthComponent>()) health->ResetHealth();
 }
 

@@ -161,8 +161,6 @@ void WeaponShooter::EjectShell() {
   LayerUtility::SetLayerRecursive(*shell, Layer::Shell, false);
   const auto body = shell->GetComponent<Rigidbody>();
   if (!body) return;
-  body->SetVelocity({});  // it may have flown before
-  body->SetAngularVelocity({});
   const Vector3 way = shellEjectPoint ? shellEjectPoint->Forward()
                                       : transform->TransformDirection(shellEjectDirection);
   body->AddForce(way.Normalized() * shellEjectVelocity, ForceMode::Impulse);

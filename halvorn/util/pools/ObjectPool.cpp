@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/QuickCast.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Transform.h"
@@ -53,9 +54,13 @@ GameObject& CopyAsleep(GameObject& prefab, Ref<Transform> parent) {
   return *copy;
 }
 
-/// Undoes what its last users did to its size and, below a new parent, to its place. Rectangles are
-/// placed by whoever lays them out.
+/// Undoes what its last users did to its speed, its size and, below a new parent, to its place.
+/// Rectangles are placed by whoever lays them out.
 void PlaceAsNew(Transform& instance, const Transform& prefab) {
+  if (const auto body = instance.GetComponent<Rigidbody>()) {
+    body->SetVelocity({});
+    body->SetAngularVelocity({});
+  }
   instance.SetLocalScale(prefab.LocalScale());
   if (!instance.Parent() || RectTransform::Of(&instance)) return;
   instance.SetLocalPosition(prefab.LocalPosition());

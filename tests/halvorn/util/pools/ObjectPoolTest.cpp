@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Scene.h"
 #include "engine/scene/Transform.h"
@@ -90,6 +91,18 @@ TEST_F(ObjectPoolTest, PlacesUnderAParentAsIfItWereNew) {
   EXPECT_EQ(trail->transform->Position(), Vector3(5, 1, 0));
   EXPECT_EQ(trail->transform->Forward(), Vector3::Forward);
   EXPECT_EQ(trail->transform->LossyScale(), Vector3::One);
+}
+
+TEST_F(ObjectPoolTest, HandsOutBodiesAtRest) {
+  prefab->AddComponent<Rigidbody>();
+  const auto body = ObjectPool::SpawnComponent<Rigidbody>(prefab);
+  body->SetVelocity({0, 9, 0});
+  body->SetAngularVelocity({3, 0, 0});
+  world.Step();
+  ObjectPool::DespawnObject(body->gameObject);
+  EXPECT_EQ(ObjectPool::SpawnComponent<Rigidbody>(prefab), body);
+  EXPECT_EQ(body->Velocity(), Vector3::Zero);
+  EXPECT_EQ(body->AngularVelocity(), Vector3::Zero);
 }
 
 TEST_F(ObjectPoolTest, DespawnsOnBothClocksAndOnlyOnce) {
