@@ -216,6 +216,20 @@ TEST(Assets, WhatFlashesWhenItIsHitHasSomethingToFlash) {
   EXPECT_GT(count, 20);
 }
 
+/// Tells whoever begins a language all that it lacks.
+TEST(Assets, LanguagesHaveTheSameTexts) {
+  engine::World world;
+  const engine::LanguageSource& source = Localizer::Source();
+  const std::vector<std::string>& languages = source.Languages();
+  EXPECT_GT(languages.size(), 1u);
+  for (std::size_t i = 1; i < languages.size(); ++i) {  // the first one's stand in code and scenes
+    std::string missing;
+    for (const std::string& term : source.Terms())
+      if (!source.Has(term, languages[i])) missing += "\n  " + term;
+    EXPECT_TRUE(missing.empty()) << languages[i] << " lacks what others have:" << missing;
+  }
+}
+
 /// A word that has none stays English, and only the log tells.
 TEST(Assets, LabelsHaveTheirTextsInEveryLanguage) {
   engine::World world;

@@ -59,6 +59,7 @@ namespace halvorn {
 namespace {
 
 using testing::ElementsAre;
+using testing::ElementsAreArray;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
@@ -89,6 +90,7 @@ class Menu : public testing::Test {
   /// Goes down to the row of that name and takes it.
   void Choose(std::string_view row) {
     for (int i = 0; i < 12 && Selected() != row; ++i) Press(KeyCode::S);
+    if (Selected() != row) throw std::runtime_error(Text("There is no row named ", row));
     Press(KeyCode::Return);
   }
   void WaitForScene() {
@@ -225,7 +227,7 @@ TEST_F(Menu, EverySettingIsKept) {
         if (changes) Press(KeyCode::D);
         const bool isSingle(option->GetComponent<ResolutionOption>());  // here is only one
         EXPECT_EQ(option->valueLabel->text != before, changes && !isSingle) << option->label->text;
-        texts.push_back(option->valueLabel->text);
+        texts.push_back(Text(option->label->text, ": ", option->valueLabel->text));
       }
       if (changes && page->Name() == "Picture") Choose("Apply");
       Press(KeyCode::Escape);
@@ -239,7 +241,7 @@ TEST_F(Menu, EverySettingIsKept) {
   const auto stored = ToJsonText(SaveManager::Options());
 
   begin();
-  EXPECT_EQ(values(false), changed);
+  EXPECT_THAT(values(false), ElementsAreArray(changed));
   EXPECT_EQ(ToJsonText(SaveManager::Options()), stored);
   EXPECT_EQ(*QualitySettings::targetFrameRate, 30);
   const auto canvas = Object::FindObjectsOfType<PageScaler>().front();
@@ -677,7 +679,7 @@ TEST_F(Menu, KeepsTheSizeWhenNoScreenHasTheNewOne) {
 /// A desktop takes a while to give a window back its size, after the page has asked for it.
 TEST_F(Menu, TellsTheSizeThatTheWindowHasComeTo) {
   Choose("Settings");
-  Choose("Graphics");
+  Choose("Picture");
   const auto row = Object::FindObjectsOfType<ResolutionOption>().front();
   Screen::SetResolution(1100, 700, FullScreenMode::Windowed);
   world.Step();
