@@ -105,6 +105,7 @@ std::string UnlockedRow::DescribeOffer() {
   const bool isKit = kit && (!thing || kit->valueA < thing->unlockPrice);
   const int price = isKit ? kit->valueA : thing->unlockPrice;
   const std::string name = isKit ? kit->DisplayName() : thing->DisplayName();
+  if (price == coins + 1) return Format(Localizer::Translate("One more coin buys: {0}"), name);
   return price <= coins
              ? Format(Localizer::Translate("At the base: {0}, for {1} of your {2} coins"), name,
                       price, coins)

@@ -146,6 +146,9 @@ TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
   base.Profile().currency = 60;
   row->Show();
   EXPECT_EQ(row->offerText->text, "40 more coins buy: Fencer");
+  base.Profile().currency = 99;
+  row->Show();
+  EXPECT_EQ(row->offerText->text, "One more coin buys: Fencer");
   base.Profile().currency = 100;
   row->Show();
   EXPECT_THAT(row->offerText->text, testing::HasSubstr("you can take along"))
