@@ -39,6 +39,7 @@ void Explosion::OnEnable() {
   detonated_ = false;
   instigator_ = {};
   ownerName_.clear();
+  ownerAdvice_.clear();
   cause_ = {};
   responsible_ = {};
   direction_ = {};
@@ -54,6 +55,7 @@ void Explosion::OnDisable() {
 void Explosion::SetSource(Ref<StunnableBody> owner, Ref<WeaponItem> weapon) {
   instigator_ = owner;
   ownerName_ = owner ? owner->GetLocalizedName() : "";
+  ownerAdvice_ = owner ? owner->GetLocalizedDescription() : "";
   cause_ = weapon;
 }
 

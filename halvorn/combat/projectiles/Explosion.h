@@ -32,6 +32,7 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   void Detonate();
   /// As players call him; he may have burst with it.
   const std::string& OwnerName() const { return ownerName_; }
+  const std::string& OwnerAdvice() const { return ownerAdvice_; }  ///< what helps against him
 
   /// Metres within which such a blast hurts whoever has set it off, too; 0 if it is none.
   static float OwnReach(const Ref<GameObject>& prefab);
@@ -60,7 +61,7 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   void LeaveMark() const;
 
   Ref<StunnableBody> instigator_;
-  std::string ownerName_;
+  std::string ownerName_, ownerAdvice_;
   Ref<WeaponItem> cause_;
   Ref<Transform> responsible_;  ///< what brought it here, if it has said so
   Vector3 direction_;

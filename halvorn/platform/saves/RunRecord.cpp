@@ -55,7 +55,9 @@ static Ref<StunnableBody> BodyOf(const Transform& part) {
 
 static std::string AdviceOn(const DamageInfo& damage) {
   const auto body = damage.instigator ? BodyOf(*damage.instigator) : nullptr;
-  return body && !body->isPlayerBody ? body->GetLocalizedDescription() : "";
+  if (body) return body->isPlayerBody ? "" : body->GetLocalizedDescription();
+  const auto blast = damage.source ? damage.source->GetComponent<Explosion>() : nullptr;
+  return blast ? blast->OwnerAdvice() : "";
 }
 
 static std::string NameOf(const DamageInfo& damage) {

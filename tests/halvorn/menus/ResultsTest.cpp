@@ -8,6 +8,8 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/hud/HudManager.h"
@@ -219,6 +221,12 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   const auto ring = world.Spawn("great/ring/machine");
   EXPECT_EQ(nameOf({.instigator = ring->transform}), "Half ring");
   EXPECT_EQ(run.advice, "Dodge its line, come near when it lies.");
+  const auto burr = world.Spawn("enemies/burr/burr")->GetComponent<StunnableBody>();
+  const auto burst = world.Create<Explosion>();
+  burst->SetSource(burr, {});
+  Object::DestroyImmediate(burr->gameObject);
+  EXPECT_EQ(nameOf({.instigator = burst->transform, .source = burst->transform}), "Burr");
+  EXPECT_EQ(run.advice, "Blinks, then bursts. Shoot it while others stand by.");
   nameOf({.amount = 1});
   EXPECT_EQ(run.advice, "") << "there is none on falls";
 }
