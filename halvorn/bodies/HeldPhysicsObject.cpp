@@ -296,9 +296,9 @@ void HeldPhysicsObject::HurtItself() {
     if (nextScratchTime_ > Time::time) return;
     nextScratchTime_ = Time::time + kScratchPause;
   }
-  if (own)
+  if (own)  // a machine is beaten by whoever threw it, a crate only used up
     own->ApplyDamage({.amount = selfDamageTarget ? kScratch : kBlow,
-                      .instigator = thrower ? thrower->transform : transform,
+                      .instigator = thrower && body ? thrower->transform : transform,
                       .source = transform,
                       .cause = weapon_});
 }

@@ -1013,6 +1013,7 @@ TEST_F(WayToFire, LetsHimHearWhatCantBeBrokenYet) {
   Fire(0.1f);
   world.Run(1);
   EXPECT_TRUE(IsArmourHeard(sounds)) << "what he throws";
+  EXPECT_EQ(std::ranges::count(sounds.Events(), "Foe_Beaten"), 0) << "only his crate broke";
 }
 
 /// There it has nobody to find.
