@@ -128,7 +128,7 @@ void WeaponItem::Push(const Collider& struck, Vector3 way, Vector3 point) const 
     body->AddForceAtPosition(way * (hitForce * TimeScaleUtility::kStep), point, ForceMode::Impulse);
 }
 
-/// Of what only breaks off somebody nobody speaks.
+/// What only breaks off somebody is none.
 void WeaponItem::ReportKill(const DamageableBody& body) {
   if (body.stunnableBody) RunModifierDispatcher::ForwardHit(body.stunnableBody, this);
 }

@@ -100,6 +100,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void AddForce(Vector3 force);
   virtual void AddSoftForce(Vector3 force, float steps);
   virtual void StopSoftForces();
+  /// Pushes him gently out of the way of what comes at him, in each fixed step until he is out.
+  void Usher(Vector3 way);
   /// Takes away what pushes him that way, as a wall would; his own steps stay.
   void StopPush(Vector3 way);
 

@@ -67,6 +67,12 @@ void FirstPersonMotor::StopSoftForces() {
   }
 }
 
+void FirstPersonMotor::Usher(Vector3 way) {
+  constexpr float kSpeed = 5, kGain = 0.4f;  // metres a second; share of what is lacking
+  const float lacking = (kSpeed - Vector3::Dot(Velocity(), way)) / 60;  // metres in 1/60 s
+  if (lacking > 0) AddForce(way * (lacking * kGain * Time::timeScale));
+}
+
 void FirstPersonMotor::StopPush(Vector3 way) {
   const auto stop = [&](Vector3& force) { force -= way * std::max(0.f, Vector3::Dot(force, way)); };
   stop(externalForce_);

@@ -12,6 +12,7 @@
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
 #include "halvorn/util/objects/TransformNameComparer.h"
@@ -296,15 +297,13 @@ void MovingPlatform::ClearTheWayDown() {
   const float radius = hub->Radius.Get();
   if (std::abs(way.x) > half.x + radius || std::abs(way.z) > half.z + radius) return;
   const Vector3 away = WayOut(feet, own.center);
-  constexpr float kDash = 10, kSpeed = 5;  // metres a second
-  const float speed = Vector3::Dot(hub->Velocity.Get(), away);
-  if (speed < -kDash) return;  // he is through before it is there; it would throw him back
+  constexpr float kDash = 10;  // metres a second
+  // He is through before it is there; it would throw him back.
+  if (Vector3::Dot(hub->Velocity.Get(), away) < -kDash) return;
   const Vector3 throttle = hub->MotorThrottle.Get();
   const float against = Vector3::Dot(throttle, away);  // he walks into its pole, perhaps
   if (against < 0) hub->MotorThrottle.Set(throttle - away * against);
-  constexpr float kGain = 0.4f;  // share of what is lacking
-  const float lacking = kSpeed - speed;
-  if (lacking > 0) hub->ForceImpact.Send(away * (lacking / 60 * kGain * Time::timeScale));
+  player->motor->Usher(away);
 }
 
 /// Loose things and machines, too, or it would press them through the ground.

@@ -123,10 +123,7 @@ void InteractableDevice::FixedUpdate() {
     shutTime_ = 0;
     return Block(true);
   }
-  constexpr float kSpeed = 5 / 60.f, kGain = 0.4f;  // metres a step; share of what is lacking
-  const auto& hub = PlayerCharacter::Instance()->hub;
-  const float lacking = kSpeed - Vector3::Dot(hub->Velocity.Get(), out) / 60;
-  if (lacking > 0) hub->ForceImpact.Send(out * (lacking * kGain * Time::timeScale));
+  PlayerCharacter::Instance()->motor->Usher(out);
 }
 
 void InteractableDevice::Update() {
