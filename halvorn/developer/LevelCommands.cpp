@@ -8,7 +8,11 @@
 #include "engine/scene/SceneManager.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -25,7 +29,7 @@ namespace halvorn {
 DESCRIBE(LevelCommands,
          CALLS(AddFlaggedItems, CollectItems, AbortLevel, SpawnNoiseMarker, SetTimeScale,
                TriggerAlert, ResetDevices, RemoveActors, ClearCurrentArea, ClearLevel,
-               WishForActors, WishForLayout, WishForNothing))
+               WishForActors, WishForLayout, WishForSeed, WishForNothing))
 
 // Those that need a level or a player throw when there is none, and the console says so.
 
@@ -161,6 +165,23 @@ void LevelCommands::WishForLayout(LayoutKind kind) {
   wishes.layoutKind = kind;
   if (const auto map = RunMapManager::Instance()) map->BuildRunMap();
   SharedHelpers::LogAnswer("The next level has another plan");
+}
+
+void LevelCommands::WishForSeed(int seed, const std::string& place) {
+  const auto map = RunMapManager::Instance();
+  if (!map) return Log::Error("There is no run");
+  const auto& settings = *ContentRollSettings::Instance();
+  std::vector<Ref<RewardDefinition>> places = settings.contentPool;
+  places.insert(places.end(), {settings.firstContent, settings.lastContent});
+  const auto found =
+      std::ranges::find(places, ToLower(place), [](const auto& it) { return ToLower(it->Name()); });
+  if (found == places.end()) return Log::Error(Text("There is no place ", place));
+  RunRecord& run = SaveManager::Run();
+  run.columns.resize(run.IndexInSegment());
+  run.columns.emplace_back().entries.assign(3, {seed, (*found)->Id()});
+  map->BuildRunMap();
+  GameSettings::Instance()->debugSwitches.logLayout = true;
+  SharedHelpers::LogAnswer(Text("All ways lead to ", (*found)->Name(), " ", seed));
 }
 
 void LevelCommands::WishForNothing() {

@@ -23,9 +23,11 @@ class LevelCommands : public Behaviour {
   static void ClearLevel();        ///< all actors are gone, and what the level isn't about
 
   // For the next level of the run: machines with these letters in their names and no others, or
-  // another floor plan.
+  // another floor plan, or the level of a seed in a place, with its plan in the log: `WishForSeed
+  // 1234 kiln`.
   static void WishForActors(const std::string& name);
   static void WishForLayout(LayoutKind kind);
+  static void WishForSeed(int seed, const std::string& place);
   static void WishForNothing();
 
   TYPE(LevelCommands, Behaviour)

@@ -182,6 +182,8 @@ Routine LevelManager::InstantiateModules() {
     }
     slot.InstantiateModule();
     if (slot.placedRoom) {
+      if (GameSettings::Debug().logLayout)
+        Log::Info(Text(slot.Name(), ": ", slot.chosenModule->Name()));
       slot.placedRoom->ApplyPalette();
       slot.placedRoom->Deactivate();
     }

@@ -7,6 +7,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -37,6 +38,21 @@ TEST(LevelCommands, KeepsAWishUntilTheNextLevel) {
   LevelCommands::WishForNothing();
   EXPECT_FALSE(LevelFlagSetter::Exists());
   EXPECT_EQ(layout(), usual);
+}
+
+TEST(LevelCommands, OfferTheLevelOfAReport) {
+  World world;
+  BeginRun();
+  const auto map = RunMapManager::Instance();
+  while (!map->baseScene) world.Step();
+  CheatCommands::SetFloor(3);
+  LevelCommands::WishForSeed(1234, "kiln");
+  ASSERT_EQ(map->CurrentColumnNodes().size(), 3u);
+  for (const auto& node : map->CurrentColumnNodes()) {
+    EXPECT_EQ(node->choice->seed, 1234);
+    EXPECT_EQ(node->choice->floor, 3);
+    EXPECT_EQ(node->choice->content->Id(), "kiln");
+  }
 }
 
 TEST(LevelCommands, EndTheFirstLevelOnceItIsPlayed) {
