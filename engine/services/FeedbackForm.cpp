@@ -6,6 +6,7 @@
 
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
+#include "engine/base/Log.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
@@ -95,6 +96,9 @@ void FeedbackForm::Send() {
   for (FeedbackElement& element : Alive(elements)) {
     Log::Guard("A part of the report is missing", &element, [&] { element.FillReport(); });
   }
+  std::string log;
+  for (const LogLine& line : Log::Recent()) log += line.text + "\n";
+  report.AttachFile("log.txt", log);
   try {
     Log::Info(
         Text("The report is in ", report.Write(Application::persistentDataPath() + "/reports")));

@@ -145,6 +145,7 @@ TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
     EXPECT_NE(text.find("too dark\n"), text.npos);
     EXPECT_NE(text.find("Run\nFloor 3"), text.npos);
     EXPECT_EQ(File::Read(report.path() / "profile.json"), "{}");
+    EXPECT_TRUE(File::Read(report.path() / "log.txt")) << "what went wrong before";
   }
   EXPECT_EQ(count, 2);
 }
