@@ -1,6 +1,8 @@
 #pragma once
 
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -25,6 +27,17 @@ class ShootingRange : public Arena {
     const auto body = box->gameObject->AddComponent<DamageableBody>();
     body->health = body->maxHealth = hitPoints;
     return body;
+  }
+  Ref<Rigidbody> Crate(Vector3 at) {
+    const auto crate = world.Spawn("props/crate", at)->GetComponent<Rigidbody>();
+    world.Run(0.2f);
+    return crate;
+  }
+  /// With a Pelican.
+  Ref<HeldPhysicsObject> Seize(Rigidbody& crate) {
+    Aim(crate.Position());
+    Fire(0.1f);
+    return crate.GetComponent<HeldPhysicsObject>();
   }
 };
 

@@ -1,0 +1,231 @@
+#include "engine/audio/SoundEngine.h"
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/GrappleHook.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
+#include "tests/halvorn/combat/ShootingRange.h"
+
+namespace halvorn {
+namespace {
+
+/// What he seizes, carries and throws with it.
+class Pelican : public ShootingRange {};
+
+TEST_F(Pelican, GrabsCarriesAndThrowsThroughNoWall) {
+  const auto hand = Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  const auto held = Seize(*crate);
+  ASSERT_TRUE(held->IsHeld());
+  EXPECT_EQ(hand->heldObject, held);
+  world.Run(1);
+  EXPECT_LT(Vector3::Distance(crate->Position(), Position()), 6);
+
+  const auto victim = Target({0, 1.5f, 30}, 100), sheltered = Target({0, 1.5f, 32}, 100);
+  Box({0, 2, 31}, {8, 6, 0.05f});
+  Aim({0, 1.5f, 30});
+  player->body->damageFactor = 2;
+  Fire(0.1f);
+  EXPECT_TRUE(held->IsFlying());
+  EXPECT_FALSE(hand->heldObject);
+  world.Run(1.5f);
+  EXPECT_EQ(victim->health, 82) << "one and a half times what the crate can take, twice as hard";
+  EXPECT_EQ(sheltered->health, 100);
+  EXPECT_FALSE(crate) << "it broke of that";
+}
+
+TEST_F(Pelican, ShowsHimTheSameSideOfWhatItHolds) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
+  world.Run(1);
+  const Transform& eye = *player->cameraRig->transform;
+  const auto side = [&] { return eye.InverseTransformDirection(crate->transform->Forward()); };
+  const Vector3 before = side();
+  for (int turn = 0; turn < 90; ++turn) {
+    player->cameraRig->SnapRotation({eye.EulerAngles().x, eye.EulerAngles().y + 1});
+    world.Step();
+  }
+  EXPECT_LT(Vector3::Angle(before, side()), 5);
+}
+
+TEST_F(Pelican, ThrowsSmallMachinesAtOthers) {
+  world.Create<SoundEventManager>();
+  Take("weapons/pelican");
+  for (const std::string_view name : {"burr/burr", "runner/runner"}) {
+    SCOPED_TRACE(name);
+    const auto machine = world.Spawn("enemies/" + std::string(name), {0, 0.8f, 12});
+    const auto victim = Target({0, 0.5f, 25}, 100);  // down there, and none breaks on the floor
+    const auto held = Seize(*machine->GetComponent<Rigidbody>());
+    ASSERT_TRUE(held->IsHeld());
+    world.Run(1);
+    EXPECT_TRUE(machine->GetComponent<StunnableBody>()->isStunned);
+    EXPECT_EQ(player->HealthFraction(), 1);
+    Aim(victim->transform->Position());
+    SoundCapture sounds;
+    Fire(0.1f);
+    world.Run(2);
+    EXPECT_LT(victim->health, 98);
+    EXPECT_FALSE(machine);
+    EXPECT_EQ(std::ranges::count(sounds.Events(), "Foe_Beaten"), 1);
+    Object::Destroy(victim->gameObject);
+  }
+}
+
+/// Its limp legs would turn it over, and on a fast screen spin it on and on.
+TEST_F(Pelican, HoldsARunnerUprightAtAnyFrameRate) {
+  Take("weapons/pelican");
+  const auto runner =
+      world.Spawn("enemies/runner/runner", {0, 0.8f, 12})->GetComponent<Rigidbody>();
+  ASSERT_TRUE(Seize(*runner)->IsHeld());
+  const auto shin = runner->transform->Find("Legs/Left shin");
+  const float frame = 1 / 240.f;
+  for (float now = 0; now < 4; now += frame) world.Step(frame);
+  EXPECT_GT(runner->transform->Up().y, 0.95f);
+  EXPECT_LT(shin->GetComponent<Rigidbody>()->Velocity().Magnitude(), 0.5f);
+}
+
+/// He turns as quickly as ever.
+TEST_F(Pelican, TurnsWhatItHoldsAlongInSlowMotionToo) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  Aim({0, 1.7f, 30});
+  world.Run(1);
+  const Transform& eye = *player->cameraRig->transform;
+  const Vector3 held = eye.InverseTransformPoint(crate->Position());
+  TimeScaleUtility::SetTimeScale(0.2f);
+  for (int frame = 1; frame <= 30; ++frame) {
+    player->cameraRig->SnapRotation({0, frame * 3.f});
+    world.Step();
+  }
+  EXPECT_LT(Vector3::Distance(eye.InverseTransformPoint(crate->Position()), held), 0.8f);
+}
+
+TEST_F(Pelican, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  world.Run(1);
+  Box({0, 2, 2}, {20, 4, 0.05f});
+  Aim({0, 1.5f, 30});
+  world.Run(0.3f);
+  const Transform& eye = *player->cameraRig->transform;
+  EXPECT_GT(eye.InverseTransformPoint(crate->Position()).x, 1) << "beside him, not in his view";
+  Take("weapons/finch");
+  world.Run(3);
+  ASSERT_TRUE(crate);
+  EXPECT_LT(crate->Position().z, 2) << "on his side of the wall";
+  EXPECT_LT(crate->Position().y, 1);
+  EXPECT_FALSE(crate->GetComponent<HeldPhysicsObject>()->IsHeld());
+}
+
+TEST_F(Pelican, HoldsNothingBeforeHisEyeInACorner) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  world.Run(1);
+  const Transform& eye = *player->cameraRig->transform;
+  Box({0, 3, 1.2f}, {20, 6, 0.2f});
+  for (const float side : {0.f, 1.f, -1.f}) {  // the last wall closes the niche
+    if (side != 0) Box({side * 1.2f, 3, 0}, {0.2f, 6, 20});
+    for (const float turn : {0.f, 45.f, -45.f}) {
+      Aim(eye.Position() + Quaternion::Euler(0, turn, 0) * Vector3::Forward * 9);
+      world.Run(0.5f);
+      EXPECT_GT(Vector3::Distance(eye.Position(), crate->Position()), 0.8f) << side << ", " << turn;
+    }
+  }
+}
+
+TEST_F(Pelican, LeavesHisViewFreeOfWhatItHoldsAsHeLooksDown) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
+  const Transform& eye = *player->cameraRig->transform;
+  constexpr float kHalf = 0.6f;  // metres, of the crate
+  for (const float down : {26.f, 33.f, 40.f}) {
+    player->cameraRig->SnapRotation({down, 0});
+    world.Run(1);
+    const Vector3 place = eye.InverseTransformPoint(crate->Position());
+    const float edge = std::atan2(place.x, place.z) - std::asin(kHalf / place.Magnitude());
+    EXPECT_GT(edge * Mathf::kRad2Deg, 18) << "as he looks down by " << down;
+  }
+}
+
+TEST_F(Pelican, HitsWhoeverStandsRightBeforeHimWithWhatItHolds) {
+  Take("weapons/pelican");
+  for (const float far : {1.6f, 3.f, 6.f}) {
+    const auto crate = Crate({0, 0.6f, 12});
+    Seize(*crate);
+    world.Run(1);
+    const auto victim = Target({0, 0.5f, far}, 100);
+    Aim(victim->transform->Position());
+    world.Run(0.5f);
+    Fire(0.1f);
+    world.Run(0.5f);
+    EXPECT_EQ(victim->health, 91) << far << " m away";
+    Object::Destroy(victim->gameObject);
+  }
+}
+
+/// Or it would hang before his broken eye.
+TEST_F(Pelican, LetsGoOfWhatItHoldsWhenHeDies) {
+  Take("weapons/pelican");
+  const auto held = Seize(*Crate({0, 0.6f, 12}));
+  world.Run(1);
+  ASSERT_TRUE(held->IsHeld());
+  player->damageHandler->Kill({});
+  world.Run(0.1f);
+  EXPECT_FALSE(held->IsHeld());
+}
+
+TEST_F(Pelican, ForgetsWhatVanishesWhileItIsHeld) {
+  Take("weapons/pelican");
+  LogCapture log;
+  const auto crate = Crate({0, 0.6f, 12});
+  Seize(*crate);
+  world.Run(0.1f);
+  Object::Destroy(crate->gameObject);
+  world.Run(0.5f);
+  const auto next = Crate({0, 0.6f, 12});
+  EXPECT_TRUE(Seize(*next)->IsHeld());
+  EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+}
+
+TEST_F(Pelican, SeizesInSlowMotion) {
+  Take("weapons/pelican");
+  TimeScaleUtility::SetTimeScale(0.2f);
+  const auto crate = Crate({0, 0.6f, 12});
+  Aim(crate->Position());
+  Fire(0.5f);
+  world.Run(5);
+  ASSERT_TRUE(crate->GetComponent<HeldPhysicsObject>()->IsHeld());
+  EXPECT_LT(Vector3::Distance(crate->Position(), Position()), 6);
+  Aim({0, 6, 30});
+  Fire(0.5f);
+  world.Run(2);
+  EXPECT_GT(crate->Position().z, 14);
+}
+
+TEST_F(Pelican, PullsNobodyAfterWhatHeHoldsHimself) {
+  Take("weapons/pelican");
+  player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>("weapons/spider"));
+  const auto crate = Crate({0, 0.6f, 14});
+  Aim(crate->Position());
+  InputEvents::SetAction("Fire2");
+  world.Run(0.25f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_TRUE(Seize(*crate)->IsHeld());
+  Aim({0, 40, 40});
+  world.Run(3);
+  EXPECT_FALSE(hook);
+  EXPECT_LT(Position().y, 1) << "he flies";
+  InputEvents::SetAction("Fire2", 0);
+}
+
+}  // namespace
+}  // namespace halvorn

@@ -1,0 +1,334 @@
+#include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/AttachedPushForce.h"
+#include "halvorn/combat/projectiles/GrappleHook.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
+#include "halvorn/core/LayerUtility.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "tests/halvorn/combat/ShootingRange.h"
+
+namespace halvorn {
+namespace {
+
+/// Weapons that leave the hand: hooks on a thread, blades that come back, Oxpeckers that stay.
+class ThrownWeapon : public ShootingRange {};
+
+TEST_F(ThrownWeapon, ComesBackWithoutWhatItWasStuckIn) {
+  const auto hand = Take("weapons/swallow");
+  const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
+  const auto victim = Target({0, 1.5f, 8});
+  const auto wall = Box({0, 2, 20}, {8, 6, 0.05f});
+  Aim({0, 1.5f, 20});
+  const float start = Position().z;
+  Fire(0.05f);
+  world.Run(0.8f);
+  EXPECT_TRUE(blade->IsOut());
+  EXPECT_NEAR(blade->transform->Position().z, 20, 0.2f);
+  EXPECT_EQ(victim->health, 10 - hand->HeldWeapon()->damage) << "cut on its way";
+  EXPECT_GT(Position().z, start + 1) << "pulled there";
+
+  Object::Destroy(wall->gameObject);
+  world.Run(1.5f);
+  EXPECT_FALSE(blade->IsOut());
+  EXPECT_EQ(blade->transform->Parent(), hand->Model()->transform);
+  EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+}
+
+/// It is so fast there that the last frame of its way is metres long.
+TEST_F(ThrownWeapon, CutsOnItsWayHomeUpToTheHand) {
+  const float damage = Take("weapons/swallow")->HeldWeapon()->damage;
+  const auto victim = Target({0, 1.7f, 2}, 1000);
+  Aim(victim->transform->Position());
+  for (const float rate : {30, 31, 60, 144}) {
+    const float before = victim->health;
+    InputEvents::SetAction("Fire1");
+    for (int frame = 0; frame < 2 * rate; ++frame) {
+      world.Step(1 / rate);
+      InputEvents::SetAction("Fire1", 0);
+    }
+    EXPECT_EQ(before - victim->health, 2 * damage) << rate << " frames a second";
+  }
+}
+
+/// Also while he falls, at any frame rate.
+TEST_F(ThrownWeapon, GlidesHomeAndIsAsLargeThereAsInTheHand) {
+  const auto hand = Take("weapons/swallow");
+  const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
+  Box({0, 8, 22}, {8, 16, 1});
+  Aim({0, 12, 22});
+  Fire(0.05f);
+  world.Run(1);
+  Fire(0.02f);
+  ASSERT_TRUE(blade->IsReturning());
+  Vector3 place = blade->transform->Position(), step, size;
+  float jerk = 0;  // metres from where it would be, had it flown straight on
+  for (int frame = 0; blade->IsReturning(); ++frame) {
+    const Vector3 next = blade->transform->Position() - place;
+    if (frame > 1) jerk = std::max(jerk, Vector3::Distance(next, step));
+    step = next;
+    place += next;
+    size = blade->transform->LossyScale();
+    world.Step(1 / 240.f);
+  }
+  EXPECT_LT(jerk, 0.01f);
+  EXPECT_NEAR(size.x / blade->transform->LossyScale().x, 1, 0.2f);
+}
+
+TEST_F(ThrownWeapon, HoldsFastInWhateverItDoesNotCut) {
+  const auto hand = Take("weapons/swallow");
+  const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
+  for (const int layer : {Layer::Default, Layer::Obstacle, Layer::Breakable, Layer::Deflector,
+                          Layer::Platform, Layer::SolidDetail}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    const auto wall = Box({0, 2, 14}, {8, 6, 0.2f})->gameObject;
+    wall->layer = layer;
+    Aim({0, 1.5f, 14});
+    Fire(0.05f);
+    world.Run(0.4f);
+    EXPECT_NEAR(blade->transform->Position().z, 14, 0.3f) << Layers::NameOf(layer);
+    Object::Destroy(wall);
+    world.Run(2);
+  }
+}
+
+TEST_F(ThrownWeapon, FliesOnWhereSomethingStoodAMomentAgo) {
+  Take("weapons/spider");
+  const auto near = Box({0, 4, 14}, {4, 8, 0.1f});
+  Box({0, 6, 25}, {8, 12, 0.1f});
+  Aim({0, 4, 25});
+  InputEvents::SetAction("Fire1");
+  world.Step();
+  Object::Destroy(near->gameObject);
+  world.Run(0.6f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_NEAR(hook->transform->Position().z, 25, 0.3f);
+}
+
+TEST_F(ThrownWeapon, PullsHimOverAFloorAsFastAsThroughTheAir) {
+  Box({0, 2, 30}, {10, 10, 1});
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    Take(weapon);
+    Aim({0, 2, 30});
+    Fire(2);
+    EXPECT_GT(Position().z, 25) << weapon;
+    world.Run(1);
+  }
+}
+
+TEST_F(ThrownWeapon, PullsNobodyBackWhoIsTakenElsewhere) {
+  Box({0, 10, 31}, {20, 20, 2});
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    Take(weapon);
+    Aim({0, 10, 30});
+    InputEvents::SetAction("Fire1");
+    world.Run(1);
+    EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0) << weapon;
+    player->MoveToPosition({20, 0.1f, -20});
+    world.Run(1);
+    EXPECT_LT(Vector3::Distance(Position(), {20, 0, -20}), 8) << weapon << ": his own speed";
+    EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(1);
+  }
+}
+
+TEST_F(ThrownWeapon, HoldsWhoSwingsFromOneHandToTheOther) {
+  Box({0, 45, 0}, {60, 1, 90});
+  Box({0, 20, 22}, {60, 40, 1});
+  Take("weapons/spider");
+  for (const char* second : {"weapons/spider", "weapons/swallow"}) {
+    player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>(second));
+    player->motor->SetPosition({0, 12, -8});
+    Aim({0, 45, -6});
+    InputEvents::SetAction("Fire1");
+    world.Run(0.3f);
+    Aim({0, 28, 22});
+    InputEvents::SetAction("Fire2");
+    world.Run(0.6f);
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(0.1f);
+    EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0) << second << " lets him fall";
+    InputEvents::SetAction("Fire2", 0);
+    world.Run(2);
+  }
+}
+
+TEST_F(ThrownWeapon, DrawsNobodyOnWhoHasWon) {
+  Box({0, 10, 31}, {20, 20, 2});
+  Take("weapons/swallow");
+  Aim({0, 10, 30});
+  Fire(1);
+  EXPECT_GT(player->motor->Velocity().z, 5);
+  player->SetControlSuspended(true);
+  const float begin = Position().z;
+  world.Run(1.5f);
+  EXPECT_NEAR(Position().z, begin, 1);
+}
+
+TEST_F(ThrownWeapon, VanishesWithTheHandThatHasThrownIt) {
+  Take("weapons/swallow");
+  Fire(0.05f);
+  world.Run(0.1f);
+  Take("weapons/finch");
+  world.Run(0.2f);
+  EXPECT_FALSE(Object::FindObjectOfType<ReturningThrownWeapon>());
+}
+
+TEST_F(ThrownWeapon, PullsAlongAThreadAsLongAsItIsHeld) {
+  Take("weapons/spider");
+  Box({0, 6, 25}, {8, 12, 0.1f});
+  Aim({0, 8, 25});
+  InputEvents::SetAction("Fire1");
+  world.Run(1.2f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_LT(Vector3::Distance(hook->transform->Position(), {0, 8, 25}), 0.3f) << "no slipping";
+  EXPECT_GT(Position().y, 0.5f);
+  EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0);
+  InputEvents::SetAction("Fire1", 0);
+  world.Run(0.1f);
+  EXPECT_FALSE(hook);
+  EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+}
+
+/// Two that met on their way drew him up for ever.
+TEST_F(ThrownWeapon, HooksTheWallWithBothHands) {
+  LayerUtility::IgnoreLayerPairs();  // as the game does when it starts
+  Box({0, 10, 30}, {60, 20, 1});
+  Take("weapons/spider");
+  player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>("weapons/spider"));
+  for (const float between : {0.f, 0.1f}) {
+    Aim({0, 8, 29.5f});
+    InputEvents::SetAction("Fire1");
+    world.Run(between);
+    InputEvents::SetAction("Fire2");
+    world.Run(0.5f);
+    const auto hooks = Object::FindObjectsOfType<GrappleHook>();
+    EXPECT_EQ(hooks.size(), 2u);
+    for (const auto& hook : hooks)
+      EXPECT_LT(Vector3::Distance(hook->transform->Position(), {0, 8, 29.5f}), 1) << between;
+    for (const char* hand : {"Fire1", "Fire2"}) InputEvents::SetAction(hand, 0);
+    player->motor->SetPosition({});
+    world.Run(1);
+  }
+}
+
+/// A hook that flies through one would draw him to the air behind it.
+TEST_F(ThrownWeapon, HooksMachinesHoweverFarTheyAre) {
+  for (const float distance : {16.f, 16.25f, 17.f, 17.5f}) {
+    Take("weapons/spider");
+    const auto machine = world.Spawn("enemies/lantern/lantern", {0, 1, distance});
+    machine->GetComponent<StunnableBody>()->StunFor(9);
+    world.Run(1.4f);
+    Aim(machine->transform->Position());
+    InputEvents::SetAction("Fire1");
+    world.Run(0.25f);
+    const auto hook = Object::FindObjectOfType<GrappleHook>();
+    ASSERT_TRUE(hook && hook->IsAttached());
+    EXPECT_LT(hook->transform->Position().z, machine->transform->Position().z);
+    InputEvents::SetAction("Fire1", 0);
+    Object::DestroyImmediate(machine);
+    player->motor->SetPosition({});
+    world.Run(1);
+  }
+}
+
+/// A heavier hook would knock it far away, and pull him after it.
+TEST_F(ThrownWeapon, PullsHimToSomethingLight) {
+  Take("weapons/spider");
+  const auto crate = Crate({0, 0.6f, 12});
+  Aim(crate->Position());
+  Fire(0.8f);
+  EXPECT_NEAR(crate->Position().z, 12, 1);
+  EXPECT_GT(Position().z, 8);
+}
+
+TEST_F(ThrownWeapon, PecksOnUntilItIsFetched) {
+  const auto hand = Take("weapons/oxpecker");
+  const auto victim = Target({0, 1.5f, 8}, 30);
+  Aim({0, 1.5f, 8});
+  Fire(0.02f);
+  world.Run(0.3f);
+  const float before = victim->health;
+  EXPECT_LT(before, 30);
+  world.Run(2);
+  EXPECT_LT(victim->health, before - 3);
+  EXPECT_LT(hand->ammo, 5.5f);
+  player->motor->SetPosition({0, 0.1f, 6.8f});
+  world.Run(0.1f);
+  EXPECT_EQ(hand->ammo, 6);
+  const float fetched = victim->health;
+  world.Run(1);
+  EXPECT_EQ(victim->health, fetched);
+}
+
+TEST_F(ThrownWeapon, MayBeFetchedFromWhereItsVictimFell) {
+  const auto hand = Take("weapons/oxpecker");
+  const auto victim = Target({0, 2.5f, 8}, 5);
+  Aim({0, 2.5f, 8});
+  Fire(0.02f);
+  world.Run(2);
+  ASSERT_FALSE(victim);
+  world.Run(0.4f);
+  const auto left = Object::FindObjectsOfType<ReturnPickup>();
+  ASSERT_EQ(left.size(), 1u);
+  EXPECT_LT(left[0]->transform->Position().y, 0.3f);
+  EXPECT_LT(hand->ammo, 5.5f);
+  player->motor->SetPosition({0, 0.1f, 7});
+  world.Run(0.1f);
+  EXPECT_EQ(hand->ammo, 6);
+}
+
+TEST_F(ThrownWeapon, PecksOnThoughThePlateUnderItBreaksOff) {
+  Take("weapons/oxpecker");
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 8}, Quaternion::Euler(0, 180, 0));
+  gunner->GetComponent<StunnableBody>()->StunFor(4);
+  const auto plate = gunner->transform->Find("Head/Plate 1");
+  const auto body = gunner->GetComponent<DamageableBody>();
+  Aim({-0.6f, 1.4f, 7.3f});
+  Fire(0.02f);
+  world.Run(0.3f);
+  const float before = body->health;
+  EXPECT_FALSE(plate);
+  EXPECT_LT(before, 8);
+  world.Run(1);
+  EXPECT_LT(body->health, before - 1);
+}
+
+TEST_F(ThrownWeapon, PushesALightThingNoFasterWithSixOxpeckersThanWithOne) {
+  Take("weapons/oxpecker");
+  const auto victim = Target({0, 1.5f, 12}, 1000);
+  const auto body = victim->gameObject->AddComponent<Rigidbody>();
+  body->SetMass(6);
+  body->useGravity = false;
+  body->SetConstraints(Rigidbody::kFreezeAll);
+  for (int shot = 0; shot < 6; ++shot) {
+    Aim({0, 1.5f, 12});
+    Fire(0.02f);
+    world.Run(0.35f);
+  }
+  const auto peckers = victim->GetComponentsInChildren<AttachedPushForce>();
+  ASSERT_EQ(peckers.size(), 6u);
+  for (const auto& it : peckers) it->hitInterval = 100;  // a blow pushes, too
+  body->SetConstraints(Rigidbody::kFreezeRotation);
+  world.Run(1);
+  EXPECT_NEAR(body->Velocity().z, 3, 0.2f);
+}
+
+TEST_F(ThrownWeapon, PecksAlsoWhoeverStandsRightBeforeHim) {
+  const auto hand = Take("weapons/oxpecker");
+  const auto victim = Target({0, 1.5f, 1.5f}, 30);
+  Aim({0, 1.5f, 8});
+  Fire(0.02f);
+  world.Run(1.8f);
+  EXPECT_LE(victim->health, 30 - 2 - 2 * 1.2f + 0.01f);
+  EXPECT_LT(hand->ammo, 5.5f);
+  world.Run(0.5f);
+  EXPECT_EQ(hand->ammo, 6) << "and comes home by itself";
+}
+
+}  // namespace
+}  // namespace halvorn
