@@ -31,7 +31,6 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/StartSettings.h"
 #include "engine/services/CommandLine.h"
-#include "launcher/CrashTrace.h"
 #include "launcher/DataFolder.h"
 #include "launcher/Options.h"
 
@@ -157,7 +156,6 @@ int Run(const std::vector<std::string>& arguments) {
   if (!settings) throw std::runtime_error("assets/settings/Start.asset is missing or broken");
   Application::arguments = options.rest;
   OpenDataFolder(options.data, settings->folder);
-  KeepCrashTrace(Application::persistentDataPath() + "/crash.txt");
   Random::repeatable = options.step > 0;
   if (!options.script.empty()) InputScript::Load(options.script).Play();
 

@@ -99,8 +99,6 @@ void FeedbackForm::Send() {
   std::string log;
   for (const LogLine& line : Log::Recent()) log += line.text + "\n";
   report.AttachFile("log.txt", log);
-  const std::string crashFile = Application::persistentDataPath() + "/crash.txt";
-  if (const auto crash = File::Read(crashFile)) report.AttachFile("crash.txt", *crash);
   try {
     Log::Info(
         Text("The report is in ", report.Write(Application::persistentDataPath() + "/reports")));
@@ -110,8 +108,6 @@ void FeedbackForm::Send() {
     hasFailed_ = true;
     return;
   }
-  std::error_code ignored;
-  std::filesystem::remove(crashFile, ignored);  // it is told once
   Close();
   Completed();
 }

@@ -131,7 +131,6 @@ TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
   const auto form = world.Create<FeedbackForm>();
   form->gameObject->AddComponent<Notes>();
   LogCapture log;
-  File::Write(Application::persistentDataPath() + "/crash.txt", "in the lamp");
   for (const char* message : {"It is too dark", "It is still too dark"}) {
     form->Open(message);
     form->Send();
@@ -139,10 +138,9 @@ TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
     EXPECT_FALSE(form->IsShown());
   }
   const std::string reports = Application::persistentDataPath() + "/reports";
-  int count = 0, crashes = 0;
+  int count = 0;
   for (const auto& report : std::filesystem::directory_iterator(reports)) {
     ++count;
-    crashes += File::Read(report.path() / "crash.txt") == "in the lamp";
     const std::string text = File::Read(report.path() / "report.txt").value();
     EXPECT_NE(text.find("too dark\n"), text.npos);
     EXPECT_NE(text.find("Run\nFloor 3"), text.npos);
@@ -150,7 +148,6 @@ TEST(FeedbackForm, WritesReportsIntoAFolderOfTheirOwn) {
     EXPECT_TRUE(File::Read(report.path() / "log.txt")) << "what went wrong before";
   }
   EXPECT_EQ(count, 2);
-  EXPECT_EQ(crashes, 1) << "the next report is about something else";
 }
 
 TEST(FeedbackForm, KeepsWhatWasTypedUntilItCanBeWritten) {
