@@ -30,10 +30,13 @@ void SpinningBeamRotor::Awake() {
 
 /// Level, or about any axis across its own.
 Vector3 SpinningBeamRotor::RandomSpin() const {
-  const float speed = spinSpeed * ActorTuning::Pace();
-  if (levelSpin) return {0, Random::value() < 0.5f ? -speed : speed, 0};
+  const float pace = ActorTuning::Pace();
+  if (levelSpin) {  // never slower: whoever hops over slow beams comes down in them
+    const float speed = spinSpeed * Mathf::Max(pace, 1.f);
+    return {0, Random::value() < 0.5f ? -speed : speed, 0};
+  }
   const float angle = Random::Range(-2 * Mathf::kPi, 2 * Mathf::kPi);
-  return Vector3(std::cos(angle), std::sin(angle), 0) * speed;
+  return Vector3(std::cos(angle), std::sin(angle), 0) * spinSpeed * pace;
 }
 
 void SpinningBeamRotor::ChangeSpin(Vector3 to) {
