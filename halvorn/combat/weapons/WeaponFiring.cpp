@@ -333,6 +333,14 @@ Vector3 WeaponController::BeforeWalls() const {
   return isBarred ? body : muzzle;
 }
 
+constexpr float kThin = 0.05f;  // metres; half of most shots
+
+static float RadiusOfShot(const Ref<WeaponItem>& weapon) {
+  const auto prefab = weapon ? weapon->projectilePrefab : nullptr;
+  const auto shot = prefab ? prefab->GetComponent<Projectile>() : nullptr;
+  return shot ? Mathf::Max(shot->radius, kThin) : kThin;
+}
+
 WeaponController::AimLine WeaponController::Aim() const {
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
   if (!isPlayer_ || !camera) return {BeforeWalls(), firePoint->Rotation()};
@@ -340,15 +348,15 @@ WeaponController::AimLine WeaponController::Aim() const {
   Vector3 start = (muzzlePoint ? muzzlePoint : firePoint)->Position();
   const RaycastHit aimed = AimedAt(eye);
   const Vector3 arm = start - eye.Position(), target = aimed.point, way = target - start;
-  constexpr float kThick = 0.05f, kBefore = 0.3f, kFlattest = 0.01f;  // metres; of a shot
+  constexpr float kBefore = 0.3f, kFlattest = 0.01f;  // metres
   // It touches a floor that it grazes long before it is there.
   const float slope = Mathf::Max(kFlattest, -Vector3::Dot(way.Normalized(), aimed.normal));
-  const float clear = way.Magnitude() - kBefore - kThick / slope;
+  const float clear = way.Magnitude() - kBefore - kThin / slope;
   // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
   // looks, is not in his way.
-  if (Physics::CheckSphere(start, kThick, kAimedLayers) ||
+  if (Physics::CheckSphere(start, RadiusOfShot(HeldWeapon()), kAimedLayers) ||
       Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kAimedLayers) ||
-      (clear > 0 && Physics::SphereCast(start, kThick, way, clear, kAimedLayers)))
+      (clear > 0 && Physics::SphereCast(start, kThin, way, clear, kAimedLayers)))
     start = eye.Position();
   return {start, Quaternion::LookRotation(target - start)};
 }

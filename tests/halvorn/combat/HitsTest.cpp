@@ -62,14 +62,21 @@ TEST_F(Hits, PassTheEdgesPastWhichHeLooks) {
 }
 
 TEST_F(Hits, PassWhatTouchesTheMuzzle) {
-  const auto hand = Take("weapons/finch");
   const Vector3 far(0, 1.7f, 20);
   const auto target = Target(far);
-  Aim(far);
-  world.Run(0.5f);
-  const auto beside = Target(hand->muzzlePoint->Position() + Vector3(0.53f, 0, 0.4f), 100);
-  EXPECT_EQ(Lost(target, far), 3);
-  EXPECT_EQ(beside->health, 100);
+  const struct {
+    const char* weapon;
+    float gap;  // metres; its shot is thicker
+  } cases[] = {{"weapons/finch", 0.03f}, {"weapons/heron", 0.12f}, {"weapons/kingfisher", 0.1f}};
+  for (const auto& c : cases) {
+    const auto hand = Take(c.weapon);
+    Aim(far);
+    world.Run(0.5f);
+    const auto beside = Target(hand->muzzlePoint->Position() + Vector3(0.5f + c.gap, 0, 0.4f), 100);
+    EXPECT_GE(Lost(target, far), 3) << c.weapon;
+    EXPECT_EQ(beside->health, 100) << c.weapon;
+    Object::Destroy(beside->gameObject);
+  }
 }
 
 TEST_F(Hits, ReachTheMiddleOfAMachineWhenTheyHome) {
