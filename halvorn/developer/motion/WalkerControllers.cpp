@@ -137,7 +137,7 @@ Vector3 WalkerOrbitController::Direction(float aside, float ahead) const {
 
 Quaternion WalkerOrbitController::Face(bool selected) {
   constexpr float kLook = 0.12f, kTurn = 0.015f;  // radians: 0.14 degrees for each pixel
-  const bool points = selected && Input::GetKey(KeyCode::LeftAlt);
+  const bool points = selected && Input::GetKey(KeyCode::LeftControl);
   if (selected && std::exchange(pointing_, points) != points)
     FrameworkUtility::SetCursorLocked(!points);
   if (selected && !points && Time::timeScale > 0) {

@@ -74,7 +74,8 @@ class WalkerController : public Behaviour {
   TYPE(WalkerController, Behaviour)
 };
 
-/// The mouse turns the walker, and the camera round it. While Left Alt is held it clicks buttons.
+/// The mouse turns the walker, and the camera round it. While Left Control is held it clicks
+/// buttons.
 class WalkerOrbitController : public WalkerController {
  public:
   float pitch = 0, yaw = 0;  ///< radians
