@@ -217,9 +217,9 @@ void PlayerCharacter::LateUpdate() {
   const auto picture = ScreenFeedback::Instance();
   if (!picture) return;
   if (isInArea)
-    picture->PlayCoolPulse();
+    picture->HoldTint(*this, false);
   else
-    picture->EndPulse();
+    picture->EndTint(*this);
 }
 
 /// Shots that he walks into hit him, too.

@@ -39,6 +39,24 @@ void ScreenFeedback::PlayCoolPulse() { StartCoroutine(RampTint(tintA, true)); }
 void ScreenFeedback::PlayHotPulse() { StartCoroutine(RampTint(tintB, true)); }
 void ScreenFeedback::EndPulse() { StartCoroutine(RampTint(Color::White, false)); }
 
+void ScreenFeedback::HoldTint(const Object& by, bool hot) {
+  ForgetTint(by);
+  tints_.push_back({&by, hot});
+  hot ? PlayHotPulse() : PlayCoolPulse();
+}
+
+void ScreenFeedback::EndTint(const Object& by) {
+  ForgetTint(by);
+  if (tints_.empty())
+    EndPulse();
+  else
+    tints_.back().hot ? PlayHotPulse() : PlayCoolPulse();
+}
+
+void ScreenFeedback::ForgetTint(const Object& by) {
+  std::erase_if(tints_, [&](const HeldTint& it) { return !it.by || it.by == &by; });
+}
+
 Routine ScreenFeedback::RampTint(Color target, bool overrideAtStart) {
   ColorParameter& filter = colorGradingSettings_->colorFilter;
   const Color start = filter.value;

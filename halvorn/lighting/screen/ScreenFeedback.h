@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/base/Color.h"
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
@@ -35,6 +37,9 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
   void PlayCoolPulse();  ///< to the cool tint
   void PlayHotPulse();   ///< to the hot one
   void EndPulse();       ///< back to none
+  /// Tints the picture until `by` ends it. Of several tints the latest is seen.
+  void HoldTint(const Object& by, bool hot);
+  void EndTint(const Object& by);
 
   void StartSpeedFeedback();
   void StopSpeedFeedback();
@@ -50,6 +55,11 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
   void Update() override;
 
  private:
+  struct HeldTint {
+    Ref<const Object> by;
+    bool hot;
+  };
+  void ForgetTint(const Object& by);
   Routine RampTint(Color target, bool overrideAtStart);
   void SwitchSpeedFeedback(bool on);
   Routine RampSpeed(float target);
@@ -57,6 +67,7 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
   Ref<ColorGrading> colorGradingSettings_;
   Ref<SpeedBlur> speedEffect_;
   Vector3 lastPosition_;
+  std::vector<HeldTint> tints_;  ///< the latest last
 
   TYPE(ScreenFeedback, SingletonBehaviour<ScreenFeedback>)
 };

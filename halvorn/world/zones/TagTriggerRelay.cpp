@@ -11,21 +11,11 @@ DESCRIBE(TagTriggerRelay,
 
 static bool IsPlayer(const Collider& other) { return other.gameObject->tag == "Player"; }
 
-void TagTriggerRelay::Tint() {
-  const auto picture = ScreenFeedback::Instance();
-  if (pulseOnEnter) picture->PlayCoolPulse();
-  if (holdWhileInside) picture->PlayHotPulse();
-}
-
 void TagTriggerRelay::OnTriggerEnter(Collider& other) {
   const auto picture = ScreenFeedback::Instance();
   if (!enabled() || !picture || !IsPlayer(other)) return;
   isInside_ = true;
-  if (Tints()) {
-    std::erase(*tinting_, Ref(this));
-    tinting_->push_back(this);
-    Tint();
-  }
+  if (Tints()) picture->HoldTint(*this, holdWhileInside);
   if (holdWhileInside) {
     *active_ = this;
   } else if (sparksOnEnter && !picture->speedFeedbackActive) {
@@ -42,10 +32,8 @@ void TagTriggerRelay::OnTriggerExit(Collider& other) {
 void TagTriggerRelay::EndEffect() {
   if (!std::exchange(isInside_, false)) return;
   if (*active_ == Ref(this)) *active_ = {};
-  std::erase_if(*tinting_, [&](const auto& it) { return !it || it == Ref(this); });
   const auto picture = ScreenFeedback::Instance();
-  if (!picture || !Tints()) return;
-  tinting_->empty() ? picture->EndPulse() : tinting_->back()->Tint();
+  if (picture && Tints()) picture->EndTint(*this);
 }
 
 Routine TagTriggerRelay::EndSparks() {

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <vector>
-
 #include "engine/base/Static.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
@@ -28,12 +26,9 @@ class TagTriggerRelay : public Behaviour {
 
  private:
   bool Tints() const { return pulseOnEnter || holdWhileInside; }
-  void Tint();
   Routine EndSparks();
 
   static inline Static<Ref<TagTriggerRelay>> active_;
-  /// Those that he is in, the latest last: belts lie in a row.
-  static inline Static<std::vector<Ref<TagTriggerRelay>>> tinting_;
 
   bool isInside_ = false;
   bool sparksGoOn_ = false;  ///< until its own time is over

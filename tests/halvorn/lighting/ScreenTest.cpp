@@ -14,6 +14,7 @@
 #include "halvorn/lighting/screen/StateVolumes.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/zones/TagTriggerRelay.h"
 #include "tests/Darkroom.h"
 #include "tests/halvorn/Arena.h"
 
@@ -149,6 +150,27 @@ TEST_F(Picture, KeepsItsTintFromOneBeltToTheNext) {
   LevelAlertManager::IndicatorChanged.Raise();
   player->motor->SetPosition({-3, 0.2f, 20});
   EXPECT_EQ(goTo(1), Color::White) << "it stands still";
+}
+
+TEST_F(Picture, KeepsTheTintOfAShellThatCrossesFire) {
+  const auto feedback = ScreenFeedback::Instance();
+  world.Spawn("gadgets/devices/snail");
+  const auto fire = world.Create<TagTriggerRelay>({0, 1, 6});
+  fire->holdWhileInside = true;
+  const auto area = fire->gameObject->AddComponent<SphereCollider>();
+  area->SetTrigger(true);
+  const auto seenAt = [&](float z) {
+    player->motor->SetPosition({0, 0.1f, z});
+    world.Run(0.5f);
+    return Find<ColorGrading>()->colorFilter.value;
+  };
+  EXPECT_EQ(seenAt(0), feedback->tintA);
+  EXPECT_EQ(seenAt(6), feedback->tintB);
+  EXPECT_EQ(seenAt(12), feedback->tintA) << "it holds for five seconds";
+  seenAt(6);
+  world.Run(4);
+  EXPECT_EQ(seenAt(6), feedback->tintB) << "it has ended, and the fire hasn't";
+  EXPECT_EQ(seenAt(12), Color::White);
 }
 
 TEST_F(Picture, BeatsNearDeathForAWhileAfterEachHit) {
