@@ -1,12 +1,15 @@
 #include "halvorn/enemies/flying/ParticleConstraintSpawner.h"
 
+#include <algorithm>
 #include <limits>
 #include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -63,7 +66,17 @@ void ParticleConstraintSpawner::FixedUpdate() {
   }
   awayTimer_ += Time::fixedDeltaTime;
   if (awayTimer_ <= relocateDelay) return;
-  if (const auto place = NearestSpot()) Vanish(place);  // or as soon as he is in a room
+  if (const auto place = NearestSpot()) Vanish(place);  // or as soon as there is one
+}
+
+/// A machine stands there, or another one is about to appear.
+bool ParticleConstraintSpawner::IsTaken(const SpatialGridTag& spot) {
+  constexpr float kRoom = 1.5f;  // metres
+  const auto others = FindObjectsOfType<ParticleConstraintSpawner>();
+  return Physics::CheckSphere(spot.transform->Position(), kRoom, 1 << Layer::Actor) ||
+         std::ranges::any_of(others, [&](const auto& it) {
+           return it->relocating_ && it->reappearPoint_ == spot.transform;
+         });
 }
 
 Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
@@ -76,7 +89,7 @@ Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
   for (const ActorSpawnPoint& point : Alive(room->actorSpawnPoints)) {
     const float distance =
         Vector3::Distance(point.transform->Position(), player->transform->Position());
-    if (distance < kClear || distance >= least) continue;
+    if (distance < kClear || distance >= least || point.blocked || IsTaken(point)) continue;
     least = distance;
     nearest = point.transform;
   }

@@ -12,6 +12,7 @@ namespace halvorn {
 
 class DormancySwitch;
 class FlyingAgent;
+class SpatialGridTag;
 class TargetTracker;
 
 /// Lets a flying machine that has lost the player vanish and appear again near him.
@@ -35,6 +36,7 @@ class ParticleConstraintSpawner : public Behaviour {
   void Appear();
   void SetFrozen(bool frozen);
   void Shrink();
+  static bool IsTaken(const SpatialGridTag& spot);
   static Ref<Transform> NearestSpot();
 
   Ref<FlyingAgent> flyingAgent_;

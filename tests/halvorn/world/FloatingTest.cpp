@@ -82,6 +82,24 @@ TEST_F(Floating, AWispFindsWhoHidesFromIt) {
   EXPECT_TRUE(most > 0 && most < 60) << "its trail doesn't reach to where it was";
 }
 
+/// They lose him in the same moment.
+TEST_F(Floating, WispsComeUpInNobodyElse) {
+  world.Spawn("modules/hall/hall", {0, 20, 0});
+  const auto marksman = world.Spawn("enemies/marksman/marksman", {4, 1, 8});  // where one would
+  std::vector<Ref<Transform>> wisps;
+  for (const float x : {-12.f, 12.f})
+    wisps.push_back(world.Spawn("enemies/dart/wisp", {x, 3, 150})->transform);
+  const auto isNear = [this](const auto& it) {
+    return Vector3::Distance(it->Position(), Position()) < 60;
+  };
+  for (int frame = 0; frame < 900 && !std::ranges::all_of(wisps, isNear); ++frame) world.Step();
+  ASSERT_TRUE(std::ranges::all_of(wisps, isNear));
+  wisps.push_back(marksman->transform);
+  for (std::size_t i = 0; i < wisps.size(); ++i)
+    for (std::size_t j = 0; j < i; ++j)
+      EXPECT_GT(Vector3::Distance(wisps[i]->Position(), wisps[j]->Position()), 3);
+}
+
 TEST_F(Floating, AWebStandsStillWhileItIsStunned) {
   const auto web = world.Spawn("props/web", {0, 0, 20})->GetComponentInChildren<StunnableBody>();
   const auto turnsIn = [&](float seconds) {
