@@ -200,6 +200,7 @@ void ControlsRemapScreen::EndListening() {
 }
 
 bool ControlsRemapScreen::IsElementAllowed(const InputMapper::Candidate& candidate) const {
+  if (InputManager::IsConsoleOpen()) return false;
   // The other half of a double click on the row doesn't choose its own button.
   if (Time::unscaledTime - listeningSince_ < EventSystem::kDoubleClick &&
       Input::GetMouseButtonDown(0))

@@ -407,6 +407,9 @@ TEST_F(Menu, AKeyDoesOneThing) {
   Press(KeyCode::Escape);  // thinks better of it
   EXPECT_EQ(keyOf("Jump"), "Space");
   Choose("Jump");
+  Console::Instance()->SetOpen(true);
+  Press(KeyCode::X);  // a command
+  Console::Instance()->SetOpen(false);
   Press(KeyCode::F);  // was his hand
   EXPECT_EQ(shownFor("Jump"), "F");
   EXPECT_EQ(shownFor("Interact"), "SPACE") << "nothing is left without a key";
