@@ -7,6 +7,7 @@
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -14,6 +15,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
+#include "halvorn/util/ScreenLayoutUtility.h"
 
 namespace halvorn {
 
@@ -24,11 +26,33 @@ void ButtonHint::SetAction(std::string_view action) {
   key->SetAction(std::string(action));
 }
 
+void ButtonHint::ChooseRow() {
+  const auto extent = [](const ButtonHint& hint) {
+    const auto corners = RectTransform::Of(*hint.key)->WorldCorners();
+    return std::pair(corners[0].x, corners[2].x);
+  };
+  const auto [left, right] = extent(*this);
+  int row = 0;
+  const Ref<Transform> hand = transform->Parent();
+  for (const Transform* other : hand->Parent()->Children()) {
+    if (other == hand.Get()) break;
+    const auto hint = other->GetComponentInChildren<ButtonHint>();
+    if (!hint || hint->group->Alpha() == 0 || hint->row_ != row) continue;
+    const auto [from, to] = extent(*hint);
+    if (from < right && left < to) ++row;
+  }
+  RectTransform& place = *RectTransform::Of(*this);
+  constexpr float kGap = 4;
+  const float up = (place.Height() + kGap) * static_cast<float>(row - std::exchange(row_, row));
+  if (up != 0) ScreenLayoutUtility::SetAnchoredY(place, place.AnchoredPosition().y + up);
+}
+
 void ButtonHint::Update() {
   const auto saves = SaveManager::Instance();
   if (!saves) return;
   const std::string known = Text("Used ", key->actionName);  // among what he has been told
   isShown_ = !saves->profile.HasSeen(known);
+  if (isShown_) ChooseRow();
   constexpr float kPace = 5;  // a second
   group->SetAlpha(
       Mathf::MoveTowards(group->Alpha(), isShown_ ? 1 : 0, kPace * Time::unscaledDeltaTime));

@@ -13,7 +13,8 @@ namespace halvorn {
 
 class BindingGlyph;
 
-/// Names the button of a hand until the player has used it once.
+/// Names the button of a hand until the player has used it once. Where the name is too long to
+/// stand beside another hand's, it stands above that.
 class ButtonHint : public Behaviour {
  public:
   Ref<CanvasGroup> group;
@@ -26,7 +27,10 @@ class ButtonHint : public Behaviour {
   void Update() override;
 
  private:
+  void ChooseRow();
+
   bool isShown_ = false;
+  int row_ = 0;             ///< from below
   bool wasPaused_ = false;  ///< in the last frame
 
   TYPE(ButtonHint, Behaviour)

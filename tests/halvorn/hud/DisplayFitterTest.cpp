@@ -1,4 +1,5 @@
 #include "engine/graphics/Screen.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
@@ -170,6 +171,21 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
         for (const auto& text : hud->mainGroup->GetComponentsInChildren<Label>())
           EXPECT_GE(text->fontSize * kCapital * unit, capitals) << text->Name() << text->text;
       }
+}
+
+TEST_F(Display, LaysNoLongNameOfAKeyOverAnother) {
+  const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
+  const KeyCode chosen[] = {KeyCode::LeftControl, KeyCode::RightControl, KeyCode::KeypadEnter,
+                            KeyCode::CapsLock, KeyCode::LeftShift};
+  InputKit::Player()->GetMap(ControllerKind::Mouse)->Read({});
+  for (int i = 0; const char* use : {"Fire1", "Fire2", "Fire3", "Fire4", "UseGadget"}) {
+    const InputAction& action = *InputKit::FindAction(use);
+    keys->DeleteOf(action.id);
+    keys->Add(action, AxisRange::Full, {static_cast<int>(chosen[i++])});
+  }
+  BindingGlyph::MarkAllDirty();
+  world.Run(1);
+  ExpectAllApart();
 }
 
 TEST_F(Display, LaysNoNameBelowWhatIsSaid) {
