@@ -38,8 +38,15 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
                                   [&](const auto& it) { return it.source == origin; });
   if (known == indicators_.end())
     indicators_.push_back({origin, origin->Position(), Time::time});
-  else  // it stays in, or a quick weapon would never let it come
-    known->time = std::max(known->time, Time::time - popDuration);
+  else  // it comes in from where it is; one that began anew would never come with a quick weapon
+    known->time = Time::time - PartOfDepth(*known) * popDuration;
+}
+
+float DamageDirectionHud::PartOfDepth(const Indicator& it) const {
+  const float age = Time::time - it.time;
+  if (age < popDuration) return age / popDuration;
+  const float left = 1 - (age - popDuration) / (indicatorLifetime - popDuration);
+  return left > 0 ? left * left : 0;  // most of it goes soon, and hides nobody
 }
 
 void DamageDirectionHud::OnStart_Dead() {
@@ -113,11 +120,7 @@ void DamageDirectionHud::DrawIndicators() {
   for (Indicator& it : indicators_) {
     if (it.source && !it.source->gameObject->activeInHierarchy()) it.source = {};
     if (it.source) it.place = it.source->Position();
-    const float age = Time::time - it.time;
-    const float in = std::clamp(age / popDuration, 0.f, 1.f);
-    const float out = std::clamp((age - popDuration) / (indicatorLifetime - popDuration), 0.f, 1.f);
-    const float left = 1 - out;  // most of it goes soon, and hides nobody
-    const float depth = in * left * left * discDepth * height;
+    const float depth = PartOfDepth(it) * discDepth * height;
     const float angle =
         SpatialMath::SignedAngleOnPlane(transform->Position(), transform->Forward(), it.place);
     GUI::color = ink.WithAlpha(0.45f);

@@ -42,20 +42,23 @@ class DamageDirectionHud : public Behaviour {
   void OnStart_Dead();
   void OnStop_Dead();
 
-  /// Ink at the edges makes way for the circle that closes over the fallen, whose grain it would
-  /// hide, and for the white that takes him to the base.
-  bool HasClosed() const;
-  void DrawFlash();
-  void DrawIndicators();
-  void DrawDeath();
-  /// A disc that comes in so far, in pixels; the angle is 0 above and grows clockwise.
-  void DrawDisc(float degrees, float size, float depth);
-
   struct Indicator {
     Ref<Transform> source;
     Vector3 place;   ///< of the source; blasts and the fallen are known by it
     float time = 0;  ///< of its last hit
   };
+
+  /// Ink at the edges makes way for the circle that closes over the fallen, whose grain it would
+  /// hide, and for the white that takes him to the base.
+  bool HasClosed() const;
+  void DrawFlash();
+  /// How far its disc has come in, 0 to 1.
+  float PartOfDepth(const Indicator& it) const;
+  void DrawIndicators();
+  void DrawDeath();
+  /// A disc that comes in so far, in pixels; the angle is 0 above and grows clockwise.
+  void DrawDisc(float degrees, float size, float depth);
+
   std::vector<Indicator> indicators_;
   float flash_ = 0;  ///< 0 to 1
 
