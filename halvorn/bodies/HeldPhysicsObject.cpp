@@ -40,6 +40,7 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   holder_ = holder;
   holder->heldObject = this;
   weapon_ = holder->HeldWeapon();
+  transform->SetParent(nullptr);  // or it would fall asleep with the hall that he takes it out of
 
   drag_ = rigidbody_->drag;
   angularDrag_ = rigidbody_->angularDrag;

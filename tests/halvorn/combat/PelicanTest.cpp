@@ -182,6 +182,16 @@ TEST_F(Pelican, LetsGoOfWhatItHoldsWhenHeDies) {
   EXPECT_FALSE(held->IsHeld());
 }
 
+TEST_F(Pelican, KeepsWhatItHoldsWhenTheHallFallsAsleepThatItIsFrom) {
+  Take("weapons/pelican");
+  const auto hall = world.Create("Hall");
+  const auto crate = Crate({0, 0.6f, 12});
+  crate->transform->SetParent(hall->transform);
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
+  hall->SetActive(false);
+  EXPECT_TRUE(crate->gameObject->activeInHierarchy());
+}
+
 TEST_F(Pelican, ForgetsWhatVanishesWhileItIsHeld) {
   Take("weapons/pelican");
   LogCapture log;
