@@ -37,6 +37,7 @@
 #include "halvorn/world/devices/DeviceStateAllocator.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -293,9 +294,18 @@ void SealDoors(LevelManager& level) {
   level.SpawnCategory(FindKind::Key, level.categoryZeroPrefab, keys, 0);
 }
 
+/// Caches hold some, but here they would open nothing.
+void RemoveKeys(const LevelManager& level) {
+  for (const Room& room : Alive(level.levelRooms))
+    for (const auto& key : room.GetComponentsInChildren<TimedTargetToggler>(true))
+      Object::Destroy(Ref<Object>(key->gameObject));
+}
+
 void PlaceFinds(LevelManager& level) {
   const ContentRoller& choice = *level.levelChoice;
   SealDoors(level);
+  const auto isSealed = [](const auto& device) { return device && device->IsSpent(); };
+  if (std::ranges::none_of(level.devices, isSealed)) RemoveKeys(level);
   level.SpawnCategory(FindKind::Pickup, level.categoryOnePrefab, choice.entryBonus,
                       LevelPrefabSettings::Instance()->categoryOneChance);
   level.SpawnCategory(FindKind::Weapon, level.categoryTwoPrefab, choice.weaponPicks, 0);

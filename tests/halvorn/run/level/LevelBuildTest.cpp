@@ -27,7 +27,9 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -121,6 +123,17 @@ TEST(LevelBuild, CanBeOpenedWithWhatLiesBeforeItsSeals) {
     for (const WorldItem& lock : Alive(locks)) EXPECT_FALSE(lock.spawnPoint->owner->unreached);
   }
   EXPECT_GT(allSeals, 0);
+}
+
+/// Whoever has entered a cache's signs would look for a sealed way all over the level.
+TEST(LevelBuild, HoldsNoKeysWhereNothingIsSealed) {
+  const BuiltLevel built(2, 3, "levels/kiln");
+  int caches = 0;
+  for (const Room& room : Alive(built.level->levelRooms)) {
+    caches += room.GetComponentInChildren<ScriptedSequenceController>(true) != nullptr;
+    EXPECT_FALSE(room.GetComponentInChildren<TimedTargetToggler>(true)) << room.Name();
+  }
+  EXPECT_GT(caches, 0);
 }
 
 /// The board tells how many before he chooses it.
