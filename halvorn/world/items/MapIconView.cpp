@@ -1,5 +1,7 @@
 #include "halvorn/world/items/MapIconView.h"
 
+#include <utility>
+
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
@@ -7,6 +9,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
 
 namespace halvorn {
@@ -22,6 +25,7 @@ Ref<GameObject> MapIconView::GetIconPrefab() const {
 }
 
 void MapIconView::OnEnable() {
+  if (icon_) return;  // its hall has woken
   all_->push_back(this);
   icon_ = Instantiate(GetIconPrefab());
   if (!icon_) return;
@@ -49,8 +53,14 @@ void MapIconView::FollowBody() {
 }
 
 void MapIconView::OnDisable() {
+  const auto hall = GetComponentInParent<Room>();
+  const bool onlySleeps = hall && hall->dormant && enabled() && gameObject->activeSelf();
+  if (!onlySleeps) RemoveIcon();
+}
+
+void MapIconView::RemoveIcon() {
   std::erase(*all_, this);
-  Destroy(icon_);
+  Destroy(std::exchange(icon_, {}));
 }
 
 void MapIconView::SetIcon(Ref<Texture> texture, Color newColour) {

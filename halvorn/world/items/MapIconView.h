@@ -17,6 +17,7 @@ namespace halvorn {
 class PropertyBlockTint;
 
 /// Shows its object on the map: an icon that floats high above it, where the map's camera sees it.
+/// It stays there while the hall of its object sleeps.
 class MapIconView : public Behaviour {
  public:
   Ref<Texture> iconTexture;    ///< that of the prefab if none
@@ -50,11 +51,13 @@ class MapIconView : public Behaviour {
  protected:
   void OnEnable() override;
   void OnDisable() override;
+  void OnDestroy() override { RemoveIcon(); }
   virtual Ref<GameObject> GetIconPrefab() const;
 
  private:
   void FollowBody();
   void Resize();
+  void RemoveIcon();
 
   static inline Static<float> magnification_{1.f};
   static inline Static<std::vector<Ref<MapIconView>>> all_;

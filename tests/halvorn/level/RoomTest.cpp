@@ -15,6 +15,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/MapIconView.h"
 
 using namespace halvorn;
 
@@ -59,6 +60,28 @@ Ref<MeshRenderer> AddCube(Ref<Transform> parent, Ref<Material> paint) {
 constexpr int kWay = 0, kWall = 1, kExit = 2;
 
 }  // namespace
+
+/// A key in a cache is needed from afar, too.
+TEST(Room, KeepsItsSignsOnTheMapWhileItSleeps) {
+  RowOfRooms level;
+  const auto room = level.Add(
+      {}, [](Room& room) { room.awakeObjects = {GameObject::Create("Finds", room.transform)}; });
+  const auto sign =
+      GameObject::Create("Key", room->awakeObjects[0]->transform)->AddComponent<MapIconView>();
+  const Ref<GameObject> icon = sign->GetIconObject();
+  for (int time = 0; time < 2; ++time) {
+    room->Deactivate();
+    level.world.Step();
+    EXPECT_TRUE(icon);
+    room->Activate();
+    EXPECT_EQ(sign->GetIconObject(), icon);
+  }
+  room->Deactivate();
+  Object::Destroy(sign->gameObject);
+  level.world.Step();
+  EXPECT_FALSE(icon);
+  EXPECT_TRUE(MapIconView::All().empty());
+}
 
 TEST(RoomMeshBaker, KeepsTogetherWhatSleepsTogether) {
   RowOfRooms level;
