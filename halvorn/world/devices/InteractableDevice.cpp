@@ -10,6 +10,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
@@ -81,26 +82,45 @@ void InteractableDevice::OnDestroy() {
 }
 
 void InteractableDevice::Block(bool closed) const {
+  if (closed) ClearOfSleepers();
   for (Collider& collider : Alive(blockingColliders)) collider.SetEnabled(closed);
 }
 
 // ---- Opening and closing -----------------------------------------------------------------------
 
+/// From where something would be in a leaf to its nearer face; zero if it isn't.
+static Vector3 WayOutOf(const Bounds& leaf, const Bounds& thing) {
+  if (!leaf.Intersects(thing)) return {};
+  const Vector3 way = thing.center - leaf.center, room = leaf.extents + thing.extents;
+  const auto out = [](float from, float far) { return (from < 0 ? -far : far) - from; };
+  return leaf.extents.x < leaf.extents.z ? Vector3(out(way.x, room.x), 0, 0)
+                                         : Vector3(0, 0, out(way.z, room.z));
+}
+
 /// Zero unless they would close on the player.
 Vector3 InteractableDevice::WayOutOfLeaves() const {
   const auto player = PlayerCharacter::Instance();
   if (!player) return {};
-  const Vector3 feet = player->transform->Position();
-  const float radius = player->hub->Radius.Get(), height = player->hub->Height.Get();
-  for (const Collider& leaf : Alive(blockingColliders)) {
-    const Bounds bounds = leaf.WorldBounds();
-    const Vector3 way = feet - bounds.center, half = bounds.extents;
-    const bool isInside = std::abs(way.x) < half.x + radius && std::abs(way.z) < half.z + radius &&
-                          feet.y < bounds.Max().y && feet.y + height > bounds.Min().y;
-    if (!isInside) continue;
-    return half.x < half.z ? Vector3(way.x < 0 ? -1 : 1, 0, 0) : Vector3(0, 0, way.z < 0 ? -1 : 1);
-  }
+  const float width = player->hub->Radius.Get() * 2, height = player->hub->Height.Get();
+  const Bounds his{player->transform->Position() + Vector3::Up * (height / 2),
+                   {width, height, width}};
+  for (const Collider& leaf : Alive(blockingColliders))
+    if (const Vector3 way = WayOutOf(leaf.WorldBounds(), his); way != Vector3::Zero)
+      return way.Normalized();
   return {};
+}
+
+/// They push out whoever is awake, and set down beside them who has fallen asleep in the way.
+void InteractableDevice::ClearOfSleepers() const {
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  for (StunnableBody& body : Alive(level->allBodies)) {
+    const auto shape = body.isAsleep && body.body ? body.GetComponent<Collider>() : nullptr;
+    if (!shape) continue;
+    for (const Collider& leaf : Alive(blockingColliders))
+      body.transform->SetPosition(body.transform->Position() +
+                                  WayOutOf(leaf.WorldBounds(), shape->WorldBounds()));
+  }
 }
 
 /// Nobody follows him outside, so he goes there by himself: no blow drives him through.

@@ -99,6 +99,7 @@ class InteractableDevice : public Behaviour {
  private:
   bool IsPlayerInside() const;
   Vector3 WayOutOfLeaves() const;
+  void ClearOfSleepers() const;
   void StopBlows() const;
   void BeginOpening();
   void FinishOpening();

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
@@ -90,6 +91,26 @@ TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
   EXPECT_TRUE(IsClosed(*door));
   world.Run(0.4f);
   EXPECT_FALSE(IsClosed(*door));
+}
+
+TEST_F(Device, ClosesOnNobody) {
+  const auto way = world.Spawn("modules/connector", {60, 3.8f, 20});
+  const auto door = way->GetComponent<InteractableDevice>();
+  const float middle = way->transform->Find("Leaves")->Position().z;
+  for (const bool sleeps : {false, true})
+    for (const float aside : {-0.2f, 0.2f}) {
+      const auto runner = world.Spawn("enemies/runner/runner", {60, 0.1f, middle + aside});
+      const auto body = runner->GetComponent<StunnableBody>();
+      world.Step();
+      body->SetHeld(true);
+      if (sleeps) body->Sleep();
+      door->ShowLocked();
+      world.Run(1);
+      EXPECT_GT((runner->transform->Position().z - middle) * (aside < 0 ? -1 : 1), 1);
+      Object::Destroy(runner);
+      door->ShowNormal();
+      world.Run(0.5f);
+    }
 }
 
 TEST_F(Device, StaysOpenBehindWhoHasComeThrough) {
