@@ -631,16 +631,27 @@ TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
 }
 
 TEST_F(Menu, LeavesNoGapBetweenRowsWhereAClickDoesNothing) {
-  Choose("Extras");
-  const auto page = MenuPage::CurrentPage();
-  const auto middle = [&](int row) {
-    const auto corners = RectTransform::Of(*page->elements[row])->WorldCorners();
+  const auto middle = [](const SelectableElement& row) {
+    const auto corners = RectTransform::Of(row)->WorldCorners();
     return Vector2((corners[0] + corners[2]) / 2);
   };
-  const Vector2 last = middle(7);
-  for (Vector2 at = middle(1); at.y > last.y; --at.y) {
-    const auto object = EventSystem::Raycast(at);
-    EXPECT_TRUE(object && object->GetComponentInParent<SelectableElement>()) << at.y;
+  const auto expectNoGap = [&] {
+    const auto page = MenuPage::CurrentPage();
+    const Vector2 last = middle(*page->elements[6]);
+    for (Vector2 at = middle(*page->elements[1]); at.y > last.y; --at.y) {
+      const auto object = EventSystem::Raycast(at);
+      EXPECT_TRUE(object && object->GetComponentInParent<SelectableElement>())
+          << page->Name() << " " << at.y;
+    }
+  };
+  Choose("Extras");
+  expectNoGap();
+  Press(KeyCode::Escape);
+  Choose("Settings");
+  for (const char* page : {"Controls", "Keys"}) {
+    Choose(page);
+    expectNoGap();
+    Press(KeyCode::Escape);
   }
 }
 
