@@ -1,6 +1,7 @@
 #include "halvorn/menus/pages/EntryListPanel.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -8,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/DormancySwitch.h"
@@ -25,6 +27,7 @@ namespace halvorn {
 
 DESCRIBE(CountedEntryRow,
          FIELDS(iconImage, nameText, valueText, secondText, secondGroup, separator))
+DESCRIBE(ListScrollBar, FIELDS(handle))
 RECORD(EntryListPanel::List, parent, content, handle, indicator, totalText, emptyNote)
 DESCRIBE(EntryListPanel,
          FIELDS(hideTween, tabTitleKeys, tabTitle, statTexts, rowPrefab, listA, listB, padHints,
@@ -204,13 +207,17 @@ EntryListPanel::List* EntryListPanel::CurrentList() {
   return tab == 2 ? &listA : tab == 3 ? &listB : nullptr;
 }
 
-void EntryListPanel::Scroll(int direction) {
+void EntryListPanel::ScrollToRow(int row) {
   const List* list = CurrentList();
   const int last = list ? static_cast<int>(list->rows.size()) - pageSize : 0;
-  const int next = scroll + direction;
-  if (next < 0 || next > last) return;
-  scroll = next;
-  RefreshScroll();
+  row = std::clamp(row, 0, std::max(last, 0));
+  if (std::exchange(scroll, row) != row) RefreshScroll();
+}
+
+void EntryListPanel::ScrollTo(float part) {
+  const List* list = CurrentList();
+  if (list)
+    ScrollToRow(static_cast<int>(std::lround(part * static_cast<float>(list->rows.size()))));
 }
 
 void EntryListPanel::RefreshScroll() {
@@ -227,6 +234,29 @@ void EntryListPanel::RefreshScroll() {
   list->handle->SetAnchorMax({list->handle->AnchorMax().x, top});
   list->handle->SetAnchorMin(
       {list->handle->AnchorMin().x, top - static_cast<float>(pageSize) / count});
+}
+
+// ---- Its bar -----------------------------------------------------------------------------------
+
+/// From the top, 0 to 1.
+static float PartAt(const ListScrollBar& bar, const PointerEventData& event) {
+  const Rect rect = RectTransform::Of(bar)->GetRect();
+  const Vector2 place = ScreenPointToLocalPoint(*bar.transform, event.position);
+  return 1 - (place.y - rect.y) / rect.height;
+}
+
+/// Beside the handle, that comes to him first.
+void ListScrollBar::OnPointerDown(const PointerEventData& event) {
+  if (event.button != 0) return;
+  const float top = 1 - handle->AnchorMax().y, bottom = 1 - handle->AnchorMin().y;
+  const float place = PartAt(*this, event);
+  grip_ = place < top || place > bottom ? (bottom - top) / 2 : place - top;
+  OnDrag(event);
+}
+
+void ListScrollBar::OnDrag(const PointerEventData& event) {
+  if (const auto panel = GetComponentInParent<EntryListPanel>())
+    panel->ScrollTo(PartAt(*this, event) - grip_);
 }
 
 }  // namespace halvorn

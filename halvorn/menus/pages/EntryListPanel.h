@@ -41,6 +41,21 @@ class CountedEntryRow : public Behaviour {
   TYPE(CountedEntryRow, Behaviour)
 };
 
+/// The bar beside a list of the records, by which the pointer scrolls.
+class ListScrollBar : public Behaviour {
+ public:
+  Ref<RectTransform> handle;
+
+ protected:
+  void OnPointerDown(const PointerEventData& event) override;
+  void OnDrag(const PointerEventData& event) override;
+
+ private:
+  float grip_ = 0;  ///< where he holds the handle, from its top, as a part of the bar
+
+  TYPE(ListScrollBar, Behaviour)
+};
+
 /// The records: what the player has done and met in all his runs, on four tabs.
 class EntryListPanel : public TabbedPage {
  public:
@@ -81,6 +96,8 @@ class EntryListPanel : public TabbedPage {
   void PreviousTab() { TurnTo(tab - 1); }
   void ScrollUp() { Scroll(-1); }
   void ScrollDown() { Scroll(1); }
+  /// So that this part of the list is above what shows.
+  void ScrollTo(float part);
 
  protected:
   void Update() override;
@@ -93,7 +110,8 @@ class EntryListPanel : public TabbedPage {
   void TurnTo(int index);
   void RefreshTab();
   void RefreshScroll();
-  void Scroll(int direction);
+  void Scroll(int direction) { ScrollToRow(scroll + direction); }
+  void ScrollToRow(int row);
   List* CurrentList();  ///< null on the first two tabs
 
   TYPE(EntryListPanel, TabbedPage)

@@ -86,5 +86,33 @@ TEST_F(Records, ScrollAsFarAsThereAreRows) {
   EXPECT_EQ(page->scroll, 0);
 }
 
+TEST_F(Records, ScrollByTheirBar) {
+  auto& tally = RunInventory::Instance()->record.killTally;
+  for (const char* name : {"Gunner", "Runner", "Dart", "Mole", "Rotor", "Nest", "Burr", "Lid"})
+    tally.push_back({name, 1});
+  Open();
+  for (int i = 0; i < 2; ++i) Press(KeyCode::D);
+  const auto corners = RectTransform::Of(*page->listA.indicator)->WorldCorners();
+  const auto pull = [&](float from, float to) {
+    const auto at = [&](float part) {
+      return Vector2(Vector3::Lerp(corners[1], corners[0], part));
+    };
+    InputEvents::PointMouse(at(from));
+    world.Run(0.1f);
+    InputEvents::Press(KeyCode::Mouse0);
+    world.Run(0.1f);
+    InputEvents::PointMouse(at(to));
+    world.Run(0.1f);
+    InputEvents::Release(KeyCode::Mouse0);
+    world.Run(0.1f);
+    return page->scroll;
+  };
+  ASSERT_EQ(page->listA.rows.size(), 8u);
+  EXPECT_EQ(pull(0.4f, 0.41f), 0) << "he has only taken hold of it";
+  EXPECT_EQ(pull(0.4f, 0.65f), 2);
+  EXPECT_EQ(pull(0.5f, 1.5f), 4);
+  EXPECT_EQ(pull(0.1f, 0.1f), 0) << "beside it";
+}
+
 }  // namespace
 }  // namespace halvorn
