@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <span>
+#include <utility>
 
 #include "engine/graphics/Graphics.h"
 #include "engine/graphics/Screen.h"
@@ -21,7 +22,8 @@ Batch behind, before;  ///< of the canvases
 const Color kPanel{0.1f, 0.07f, 0.22f, 0.7f};
 bool hasPointer = false;
 int controls = 0;  ///< drawn in this frame
-int chosen = -1;   ///< the number of one of them
+bool hasChoice = false;
+int chosen = -1;  ///< the number of one of them
 bool isChosenPressed = false;
 Vector2 pressedAt;  ///< pixels, as Input has them: each page may have a scale of its own
 
@@ -90,7 +92,7 @@ void DrawBehind() {
     pressedAt = Input::mousePosition();
     chosen = -1;
   }
-  controls = 0;
+  hasChoice = std::exchange(controls, 0) > 1;
   Frame::SendOnGUI();
   isChosenPressed = false;
   Draw(behind);
@@ -164,6 +166,7 @@ void GUI::DrawEllipse(Rect place, float rim) {
 
 bool GUI::HasPointer() { return hasPointer; }
 
+bool GUI::HasChoice() { return hasChoice; }
 void GUI::ChooseNext() { chosen = controls > 0 ? (chosen + 1) % controls : -1; }
 void GUI::ChooseNone() { chosen = -1; }
 void GUI::PressChosen() { isChosenPressed = true; }

@@ -47,6 +47,7 @@ struct GUI {
   static bool Toggle(Rect place, bool on, std::string_view text);
 
   // For who has no mouse at hand: one of all buttons, sliders and toggles is framed.
+  static bool HasChoice();  ///< whether there is more than one, as the last frame drew them
   static void ChooseNext();
   static void ChooseNone();
   /// As a click; a slider goes on by a tenth, and begins anew at its end.

@@ -112,6 +112,7 @@ void SceneExit::OnGUI() {
   if (GUI::Button(place, Text(key, "  ", Localizer::Translate("To the menu"))))
     MainMenuController::ReturnToMainMenu();
 
+  if (!GUI::HasChoice() && FindObjectsOfType<Button>().empty()) return;  // the key above will do
   const auto next = InputManager::FindActionElementMapForActiveController(kNext);
   const auto use = InputManager::FindActionElementMapForActiveController(
       InputManager::IsUsingJoystick() ? kUse : "Confirm");
