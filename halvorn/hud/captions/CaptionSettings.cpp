@@ -10,8 +10,8 @@ DESCRIBE(CaptionSettings,
          FIELDS(runEnd, firstFloorList, flaggedChoiceList, plainChoiceList, someActive,
                 flaggedLevel, allActive, noneActive, deathList, runOver, runOverList, segmentList,
                 summaryList, levelBegun, levelCleared, itemReplaced, itemMarked, itemsShuffled,
-                keyTaken, healed, sealedDevice, weaponStand, gadgetStand, shop, introductionBegin,
-                introductionDoors, introductionDash, introductionFire, introductionOtherHand,
-                introductionEnd, introductionAlarm, unlockCaptions))
+                keyTaken, healed, sealedDevice, wayOut, weaponStand, gadgetStand, shop,
+                introductionBegin, introductionDoors, introductionDash, introductionFire,
+                introductionOtherHand, introductionEnd, introductionAlarm, unlockCaptions))
 
 }  // namespace halvorn

@@ -34,7 +34,7 @@ class CaptionSettings : public SingletonAsset<CaptionSettings> {
   CaptionList summaryList;  ///< on the summary of a run
   // In levels, once each.
   Ref<CaptionSequence> levelBegun, levelCleared, itemReplaced, itemMarked, itemsShuffled, keyTaken,
-      healed, sealedDevice, weaponStand, gadgetStand, shop;
+      healed, sealedDevice, wayOut, weaponStand, gadgetStand, shop;
   // To new players: at the base, at the doors, and then each when it is first needed.
   Ref<CaptionSequence> introductionBegin, introductionDoors, introductionDash, introductionFire,
       introductionOtherHand, introductionEnd, introductionAlarm;

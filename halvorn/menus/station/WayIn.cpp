@@ -9,6 +9,8 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Layers.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/PlaceAir.h"
@@ -125,6 +127,10 @@ void WayIn::FixedUpdate() {
   const bool isOutside = player && player->runMode && player->outOfPlay;
   if (std::exchange(isOutside_, isOutside) != isOutside) isOutside ? Leave() : Arrive();
   if (carrying_) Carry();
+  const auto level = LevelManager::Instance();
+  const bool hasLeft = isOutside && !carrying_ && level && level->timeRunning;
+  // Maybe he has only stepped back from a machine.
+  if (hasLeft) FirstEncounterTracker::Mention(CaptionSettings::Instance()->wayOut);
   if (player) player->motor->legsRest = carrying_ && isOutside;  // or he would miss the door
 }
 

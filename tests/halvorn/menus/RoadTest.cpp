@@ -250,6 +250,17 @@ TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
   EXPECT_LT(before, 0.5f);
 }
 
+TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  const auto outside = CaptionSettings::Instance()->wayOut;
+  const auto isTold = [&] { return FirstEncounterTracker::Instance()->HasSeen(outside); };
+  EXPECT_FALSE(isTold());
+  Hold(KeyCode::S, 4);
+  EXPECT_TRUE(Player().outOfPlay);
+  Until("he is told", 20, isTold);  // once all else has been said
+}
+
 using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
 
 /// Of all there is but for what lies on a canvas: pages may move.
