@@ -226,6 +226,11 @@ void DamageableBody::DestroyAttachments() {
   for (Component& component : Alive(destroyComponentsWithBody)) Destroy(&component);
 }
 
+/// Asleep with its room, it would stay as white as the hit has made it.
+void DamageableBody::OnDisable() {
+  if (flash_ != Flash::None) EndFlash();
+}
+
 void DamageableBody::OnDestroy() {
   if (!LevelManager::CanAct()) return;  // the whole level goes
   CallAll(destroyedCallbacks_);

@@ -106,6 +106,7 @@ class DamageableBody : public HealthComponent {
   void Awake() override;
   void Start() override;
   void Update() override;
+  void OnDisable() override;
   void OnDestroy() override;
 
  private:
