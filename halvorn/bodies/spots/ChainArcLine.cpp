@@ -57,9 +57,11 @@ static bool LeadsTo(const InteractableDevice& door, const Ref<RoomArea>& room) {
   return room ? std::ranges::count(door.rooms, room) > 0
               : door.deviceType == InteractableDevice::Type::WayOut;
 }
+static bool ShareARoom(const InteractableDevice& a, const InteractableDevice& b) {
+  return std::ranges::any_of(a.rooms, [&](const auto& room) { return room && LeadsTo(b, room); });
+}
 static bool AreJoined(const InteractableDevice& a, const InteractableDevice& b) {
-  return (LeadsTo(a, {}) && LeadsTo(b, {})) ||
-         std::ranges::any_of(a.rooms, [&](const auto& room) { return room && LeadsTo(b, room); });
+  return (LeadsTo(a, {}) && LeadsTo(b, {})) || ShareARoom(a, b);
 }
 
 /// The shortest way from room to room, the next door first. Nodes don't tell: those of rooms that
@@ -237,6 +239,24 @@ void ChainArcLine::LeadPast(std::vector<Vector3>& points, bool searches) {
   points.insert(points.begin() + 1, past_.begin(), past_.end());
 }
 
+/// From door to door. Where they lead him outside, only out of the first: from there on whole halls
+/// stand in the way, and he is led round them once he flies.
+std::vector<Vector3> ChainArcLine::PlacesAhead() const {
+  constexpr float kOut = 15;  // metres
+  std::vector<Vector3> places;
+  const InteractableDevice* last = nullptr;
+  for (const InteractableDevice& door : Alive(doors_)) {
+    if (last && !ShareARoom(*last, door)) {
+      places.push_back(places.back() + last->transform->Forward() * kOut);
+      return places;
+    }
+    places.push_back(door.transform->Position());
+    last = &door;
+  }
+  places.push_back(target_);
+  return places;
+}
+
 /// After his eye has moved.
 void ChainArcLine::LateUpdate() {
   const auto player = PlayerCharacter::Instance();
@@ -249,9 +269,7 @@ void ChainArcLine::LateUpdate() {
   if (searches && line_->enabled()) FindPath(from);
   const bool isNew = !std::exchange(isShown_, line_->enabled());
   if (!isShown_) return;
-  std::vector<Vector3> ahead;
-  for (const InteractableDevice& door : Alive(doors_)) ahead.push_back(door.transform->Position());
-  ahead.push_back(target_);
+  std::vector<Vector3> ahead = PlacesAhead();
   if (!player->outOfPlay && ahead.size() > 1 && IsOverhead(ahead.front(), from))
     ahead.erase(ahead.begin());
   std::vector<Vector3> points{from};

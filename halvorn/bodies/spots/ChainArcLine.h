@@ -26,6 +26,7 @@ class ChainArcLine : public Behaviour {
  private:
   bool FindTarget(Vector3 from);
   void FindPath(Vector3 from);
+  std::vector<Vector3> PlacesAhead() const;
   void LeadPast(std::vector<Vector3>& points, bool searches);
 
   Ref<LineRenderer> line_;

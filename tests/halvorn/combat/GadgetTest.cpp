@@ -489,6 +489,31 @@ TEST_F(Gadget, LeadsWhoeverFliesOutsideRoundAHallToItsDoor) {
         << i;
 }
 
+/// Seen from inside it went on through whatever halls lie between.
+TEST_F(Gadget, LeadsOutOfTheDoorWhereTheWayGoesOnOutside) {
+  const auto build = [&](Vector3 place, Vector3 door) {
+    const auto volume = world.Create<BoxCollider>(place);
+    volume->SetSize({40, 30, 40});
+    volume->SetEnabled(false);
+    const auto room = volume->gameObject->AddComponent<Room>();
+    room->volume = volume;
+    level->levelRooms.push_back(room);
+    const auto exit = world.Create<InteractableDevice>(door);
+    exit->deviceType = InteractableDevice::Type::WayOut;
+    exit->rooms = {room};
+  };
+  build({0, 10, 0}, {0, 4, 20});
+  build({0, 10, 200}, {0, 4, 220});
+  world.Spawn("props/sun", {0, 0, 200});
+  Take("gadgets/pigeon");
+  Use();
+  world.Run(1);
+  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  ASSERT_EQ(line.positionCount(), 3);
+  EXPECT_EQ(line.GetPosition(1), Vector3(0, 4, 20));
+  EXPECT_EQ(line.GetPosition(2), Vector3(0, 4, 35));
+}
+
 TEST_F(Gadget, ForFiveSecondsNothingHurtsHim) {
   const auto isHurt = [&] {
     const float before = player->damageHandler->health;
