@@ -310,11 +310,13 @@ void Objective::Judge(const Case& play) {
   EXPECT_EQ(objective.EarnedReward() > 0, play.isMet);
 }
 
-TEST(Objectives, AreMetAndFailedByWhatThePlayerDoes) {
-  for (const Objective::Case& play : Objective::Cases()) {
-    SCOPED_TRACE(std::string(play.objective) + " " + play.deed);
-    Objective().Judge(play);
-  }
+/// One test for each, so that processes share them.
+struct EachDeed : Objective, testing::WithParamInterface<Objective::Case> {};
+INSTANTIATE_TEST_SUITE_P(Objectives, EachDeed, testing::ValuesIn(Objective::Cases()));
+
+TEST_P(EachDeed, MeetsOrFailsWhatIsAskedFor) {
+  SCOPED_TRACE(std::string(GetParam().objective) + " " + GetParam().deed);
+  Judge(GetParam());
 }
 
 TEST(Objectives, AskForNothingThatTakesWhatHeLacks) {
