@@ -12,6 +12,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/level/rooms/Room.h"
@@ -59,6 +60,7 @@ void ParticleConstraintSpawner::FixedUpdate() {
     if (relocateTimer_ > reappearDelay) Appear();
     return;
   }
+  if (IsPlayerHidden()) return;
   const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
   if (distance <= keepDistance && player->IsInCurrentArea(gameObject)) {
     awayTimer_ = 0;

@@ -70,6 +70,9 @@ TEST_F(Floating, AWatcherTurnsNoFasterThanItCan) {
 TEST_F(Floating, AWispFindsWhoHidesFromIt) {
   world.Spawn("modules/hall/hall", {0, 20, 0});
   const auto wisp = world.Spawn("enemies/dart/wisp", {0, 3, 150});
+  player->noiseSuppressed = true;  // no machine notices him
+  world.Run(14);
+  player->noiseSuppressed = false;
   world.Run(6);
   EXPECT_GT(Vector3::Distance(wisp->transform->Position(), Position()), 60);
   const auto trail = wisp->GetComponentInChildren<ParticleSystem>();
