@@ -4,6 +4,8 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "engine/base/Log.h"
+#include "engine/base/Text.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
@@ -169,10 +171,15 @@ AnimatedTarget::AnimatedTarget(const AnimatedValue& value, const Transform& root
     : property(value.property) {
   transform_ =
       value.path.empty() ? Ref<Transform>(root.gameObject->transform) : root.Find(value.path);
-  if (property == AnimatedValue::kBlendShape && transform_) {
+  const bool isShape = property == AnimatedValue::kBlendShape;
+  if (isShape && transform_) {
     face_ = transform_->GetComponent<SkinnedMeshRenderer>();
     if (face_) shape_ = face_->FindBlendShape(value.shape);
   }
+  if (!transform_ || (isShape && shape_ < 0))
+    Log::Warning(Text("A clip moves ", transform_ ? "the shape \"" : "\"",
+                      transform_ ? value.shape : value.path, "\", which isn't there"),
+                 &root);
   rest = Read();
 }
 

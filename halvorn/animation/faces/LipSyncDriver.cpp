@@ -35,7 +35,10 @@ static float InThisFrame(float share) {
 
 void LipSyncDriver::Start() {
   const auto find = [this](const std::string& name) {
-    return faceRenderer && !name.empty() ? faceRenderer->FindBlendShape(name) : -1;
+    if (!faceRenderer || name.empty()) return -1;
+    const int shape = faceRenderer->FindBlendShape(name);
+    if (shape < 0) Log::Warning(Text("Its face has no shape \"", name, '"'), this);
+    return shape;
   };
   for (const std::string& name : visemeShapes.visemes) shapes_.push_back(find(name));
   jawShape_ = find(visemeShapes.jawOpen);

@@ -171,14 +171,18 @@ TEST_F(Animated, ABrokenTableSaysWhatIsWrongAndStillPlays) {
 
 TEST_F(Animated, FacesMoveByTheNamesOfTheirShapes) {
   Write("blink.clip", R"({ "length": 1,
-    "blendShapes": { "Lid": { "Shut": [[0, 0], [1, 100]], "Missing": [[0, 50]] } } })");
+    "blendShapes": { "Lid": { "Shut": [[0, 0], [1, 100]], "Missing": [[0, 50]] },
+                     "Lit": { "Shut": [[0, 50]] } } })");
   const Ref<Mesh> face = new Mesh;
   face->blendShapes = {{"Smile", {}, {}}, {"Shut", {}, {}}};
   const auto renderer = lid->gameObject->AddComponent<SkinnedMeshRenderer>();
   renderer->sharedMesh = face;
   const auto animation = chest->AddComponent<Animation>();
   animation->clip = Resources::Load<AnimationClip>("blink");
+  LogCapture log;
   animation->Play();
+  EXPECT_TRUE(log.Contains("shape \"Missing\""));
+  EXPECT_TRUE(log.Contains("\"Lit\""));
   world_.Run(0.5f);
   EXPECT_NEAR(renderer->GetBlendShapeWeight(1), 50, 2);
   EXPECT_FLOAT_EQ(renderer->GetBlendShapeWeight(0), 0);

@@ -123,7 +123,7 @@ TEST(LipSyncDriver, OpensTheMouthAsTheVoiceSounds) {
   driver->faceRenderer = face;
   driver->mode = LipSyncMode::JawAndVisemes;
   driver->faceTemplate = 1;
-  driver->visemeShapes = {{"Wide", "", "Round"}, "Open"};
+  driver->visemeShapes = {{"Wide", "Lowd", "Round"}, "Open"};
   driver->maxVisemeWeight = 100;
   driver->jawSensitivity = 0.8f;
   Bus::SetVolume(voice->bus, "a player who reads", 0);
@@ -133,7 +133,9 @@ TEST(LipSyncDriver, OpensTheMouthAsTheVoiceSounds) {
 
   voice->clip = Sing(350, 2700);  // "ee"
   voice->Play();
+  LogCapture log;
   world.Run(0.6f);
+  EXPECT_TRUE(log.Contains("\"Lowd\"")) << "who has misspelt it looks for this";
   EXPECT_GT(weight("Open"), 10);
   EXPECT_GT(weight("Wide"), 2 * weight("Round"));
   voice->clip = Sing(380, 830);  // "oo"
