@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -39,6 +40,7 @@ void ScriptedSequenceController::Awake() {
       signs.push_back(Random::Range(0, kSigns));
   }
   std::erase_if(sequences_, [](const auto& signs) { return signs.empty(); });
+  if (sequences_.empty()) Log::Error("Without stageLengths nobody can ever open it", this);
   probe_ = GetComponentInChildren<AimProbe>();
   animator_ = GetComponent<Animator>();
   body_ = GetComponentInChildren<DamageableBody>();
