@@ -15,6 +15,7 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 
@@ -231,7 +232,7 @@ void PlayerCharacter::ApplyLevelStartEffects() {
     const auto gadget = holder.HeldGadget();
     if (!gadget) continue;
     if (gadget->levelStartHealing != 0) damageHandler->Heal(gadget->levelStartHealing);
-    if (gadget->levelStartKey) ++flaggedItemCount;
+    if (gadget->levelStartKey && LevelManager::Instance()->HasSeals()) ++flaggedItemCount;
   }
   for (const auto& slot : GetOwnSequence()) slot->RefreshHud();
 }

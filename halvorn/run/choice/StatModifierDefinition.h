@@ -29,7 +29,7 @@ class StatModifierDefinition : public ContentDefinition {
 
   // What it gives him at the start of each level.
   float levelStartHealing = 0;
-  bool levelStartKey = false;
+  bool levelStartKey = false;  ///< where anything is sealed
 
   // One that is used. It has charges, or a single one that comes back: startingCharges is 1 then.
   Ref<GameObject> devicePrefab;  ///< placed before him

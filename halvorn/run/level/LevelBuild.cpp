@@ -304,8 +304,7 @@ void RemoveKeys(const LevelManager& level) {
 void PlaceFinds(LevelManager& level) {
   const ContentRoller& choice = *level.levelChoice;
   SealDoors(level);
-  const auto isSealed = [](const auto& device) { return device && device->IsSpent(); };
-  if (std::ranges::none_of(level.devices, isSealed)) RemoveKeys(level);
+  if (!level.HasSeals()) RemoveKeys(level);
   level.SpawnCategory(FindKind::Pickup, level.categoryOnePrefab, choice.entryBonus,
                       LevelPrefabSettings::Instance()->categoryOneChance);
   level.SpawnCategory(FindKind::Weapon, level.categoryTwoPrefab, choice.weaponPicks, 0);

@@ -38,6 +38,7 @@
 #include "halvorn/start/LevelFlagSetter.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/TextFormat.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -55,6 +56,11 @@ bool LevelManager::CanAct() {
   return level && !MainMenuController::isReturning && !*GameBootstrap::IsQuitting && player &&
          !player->IsDead() && !level->IsLevelOver() && !level->lossCounted_ &&
          level->gameplayActive;
+}
+
+bool LevelManager::HasSeals() const {
+  return std::ranges::any_of(devices,
+                             [](const auto& device) { return device && device->IsSpent(); });
 }
 
 bool LevelManager::IsBuilt() const {
