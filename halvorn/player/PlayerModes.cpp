@@ -69,6 +69,13 @@ void PlayerCharacter::EnterRun() {
   if (std::exchange(rerollStandsRequested, false)) RerollStands();
 }
 
+static void GiveHealth(PlayerCharacter& player, const ContentCatalog& character) {
+  PlayerDamageHandler& body = *player.damageHandler;
+  body.maxHealth = body.health = character.hitPoints;
+  for (const WeaponController& holder : Alive(player.carriedItems))  // bought at the base before
+    if (const auto gadget = holder.HeldGadget()) body.maxHealth += gadget->hitPointBonus;
+}
+
 void PlayerCharacter::EnterBase() {
   motor->Controller()->stepOffset = GameSettings::Instance()->baseModeStepOffset;
   if (const auto hud = HudManager::Instance()) hud->ClearCaptionGroup();
@@ -78,7 +85,9 @@ void PlayerCharacter::EnterBase() {
   for (const auto& slot : GetOwnSequence()) slot->SpawnHeldModel();
   if (toolHolder && toolHolder->HeldTool()) toolHolder->HeldTool()->ApplyToPlayer();
   DisableWeapons();
-  hoverReplacesJump = true;  // nobody jumps there
+  if (const auto saves = SaveManager::Instance(); saves && !characterDefinition)
+    GiveHealth(*this, *saves->FindLastCharacter());  // as whom he goes until he chooses
+  hoverReplacesJump = true;                          // nobody jumps there
   keepDefaultJumpLimit = true;
 }
 
@@ -97,9 +106,7 @@ void PlayerCharacter::RerollStands() {
 
 void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
   characterDefinition = character;
-  damageHandler->maxHealth = damageHandler->health = character->hitPoints;
-  for (const WeaponController& holder : Alive(carriedItems))  // bought at the base before
-    if (const auto gadget = holder.HeldGadget()) damageHandler->maxHealth += gadget->hitPointBonus;
+  GiveHealth(*this, *character);
   if (RunStatistics* run = RunInventory::CurrentStatistics()) {
     if (run->elapsed == 0) run->healthSamples.clear();  // of whom he chose before
     if (run->healthSamples.empty()) run->AddSample(damageHandler->health);  // its line begins

@@ -99,6 +99,8 @@ TEST_F(WayBack, SeesWhoHeWasLastTimeUntilHeChooses) {
   station->SetScreenVisible(true);
   world.Step();
   EXPECT_EQ(station->screenContentRoot->GetChild(0)->gameObject->Name(), "Fencer(Clone)");
+  Player().SetupForMode(false, true);
+  EXPECT_EQ(Player().damageHandler->health, 22);
 }
 
 TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
