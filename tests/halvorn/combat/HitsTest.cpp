@@ -1,3 +1,4 @@
+#include "engine/graphics/Renderer.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
@@ -31,6 +32,19 @@ TEST_F(Hits, ReachWhoRunsIntoTheShot) {
     Object::Destroy(target->gameObject);
     world.Run(1);
   }
+}
+
+TEST_F(Hits, LeaveNothingWhiteThatFallsAsleep) {
+  const auto bell = world.Spawn("props/bell", {0, 0, 6});
+  world.Step();
+  const auto body = bell->GetComponentInChildren<DamageableBody>();
+  const auto look = body->GetComponentInChildren<Renderer>();
+  const auto own = look->sharedMaterials();
+  body->TakeDamage(1);
+  world.Step();
+  EXPECT_NE(look->sharedMaterials(), own);
+  bell->GetComponentInChildren<StunnableBody>()->Sleep();
+  EXPECT_EQ(look->sharedMaterials(), own);
 }
 
 TEST_F(Hits, ReachWhoStandsAtTheMuzzle) {
