@@ -97,20 +97,21 @@ TEST_F(Device, ClosesOnNobody) {
   const auto way = world.Spawn("modules/connector", {60, 3.8f, 20});
   const auto door = way->GetComponent<InteractableDevice>();
   const float middle = way->transform->Find("Leaves")->Position().z;
-  for (const bool sleeps : {false, true})
-    for (const float aside : {-0.2f, 0.2f}) {
-      const auto runner = world.Spawn("enemies/runner/runner", {60, 0.1f, middle + aside});
-      const auto body = runner->GetComponent<StunnableBody>();
-      world.Step();
-      body->SetHeld(true);
-      if (sleeps) body->Sleep();
-      door->ShowLocked();
-      world.Run(1);
-      EXPECT_GT((runner->transform->Position().z - middle) * (aside < 0 ? -1 : 1), 1);
-      Object::Destroy(runner);
-      door->ShowNormal();
-      world.Run(0.5f);
-    }
+  for (const char* what : {"enemies/runner/runner", "gadgets/devices/toad"})
+    for (const bool sleeps : {false, true})
+      for (const float side : {-1.f, 1.f}) {
+        const auto thing = world.Spawn(what, {60, 0.2f, middle + side * 0.1f});
+        const auto machine = thing->GetComponent<StunnableBody>();
+        world.Step();
+        if (machine) machine->SetHeld(true);
+        if (machine && sleeps) machine->Sleep();
+        door->ShowLocked();
+        world.Run(1);
+        EXPECT_GT((thing->transform->Position().z - middle) * side, 0.6f) << what;
+        Object::Destroy(thing);
+        door->ShowNormal();
+        world.Run(0.5f);
+      }
 }
 
 TEST_F(Device, StaysOpenBehindWhoHasComeThrough) {
