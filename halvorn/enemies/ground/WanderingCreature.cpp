@@ -454,7 +454,10 @@ void WanderingCreature::Wander() {
     const Vector3 ahead = GoRound(way.Normalized());
     TurnTo(ahead);
     Change(acceleration, walkSpeed);
-    if (!ground_.IsGroundAhead(ahead) || IsHeldUp()) {
+    const bool isHeldUp = IsHeldUp();
+    if (isHeldUp && targetPoint_ == home_ && way.Magnitude() < 2 * arriveDistance) {
+      home_ = targetPoint_ = transform->Position();  // another one stands there now
+    } else if (isHeldUp || !ground_.IsGroundAhead(ahead)) {
       hasWaypoint_ = false;
       turnsBack_ = targetPoint_ != home_;
     }

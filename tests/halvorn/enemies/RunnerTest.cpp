@@ -321,8 +321,12 @@ TEST_F(Runner, StrollsToAndFroWhereItSeesOnlyOneWay) {
   world.Create<NavNode>({10, 1, 30});
   Box({5, 0.8f, 30}, {1, 1.6f, 2});  // it sees over that only until it has come down
   const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0.7f, 30});
-  for (const float end : {10.f, 0.f, 10.f})
-    EXPECT_LT(Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 15), 15);
+  const auto comesTo = [&](float end) {
+    return Until([&] { return std::abs(runner->transform->Position().x - end) < 2; }, 20) < 20;
+  };
+  for (const float end : {10.f, 0.f, 10.f}) EXPECT_TRUE(comesTo(end));
+  Meet("enemies/marksman/marksman", {0, 0, 30});  // it takes its place
+  for (const float end : {0.f, 10.f}) EXPECT_TRUE(comesTo(end));
 }
 
 TEST_F(Runner, StrollsBetweenSpotsWhereItSeesNoWay) {
