@@ -16,6 +16,8 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
@@ -53,11 +55,23 @@ static Ref<StunnableBody> BodyOf(const Transform& part) {
                                                    : nullptr;
 }
 
+/// What machines fire has their name.
+static std::string AdviceOnShots(const ContentDefinition& weapon) {
+  const auto roster = ItemRoster::Instance();
+  if (!roster) return {};
+  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
+    for (const ModuleIdentity& machine : Alive(*list))
+      if (machine.BodyEntry() == weapon.displayNameFallback) return machine.GetDescription();
+  return {};
+}
+
 static std::string AdviceOn(const DamageInfo& damage) {
   const auto body = damage.instigator ? BodyOf(*damage.instigator) : nullptr;
   if (body) return body->isPlayerBody ? "" : body->GetLocalizedDescription();
-  const auto blast = damage.source ? damage.source->GetComponent<Explosion>() : nullptr;
-  return blast ? blast->OwnerAdvice() : "";
+  if (const auto blast = damage.source ? damage.source->GetComponent<Explosion>() : nullptr)
+    return blast->OwnerAdvice();
+  const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get());
+  return weapon ? AdviceOnShots(*weapon) : "";
 }
 
 static std::string NameOf(const DamageInfo& damage) {

@@ -15,6 +15,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
@@ -27,6 +28,8 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
@@ -216,8 +219,15 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(nameOf({.instigator = self, .source = blast}), "Your own blast");
   EXPECT_EQ(nameOf({.instigator = self, .source = self}), "A maw");
   const Ref<WeaponItem> gun = Resources::Load<WeaponItem>("enemies/gunner/shot");
+  const auto known = world.Create("Roster");
+  known->SetActive(false);  // until it has a room, or it reads all there are
+  const auto roster = known->AddComponent<ItemRoster>();
+  roster->rosterModules = {world.Create<Room>()};
+  roster->actorListA = {
+      Resources::Load<GameObject>("enemies/gunner/gunner")->GetComponent<ModuleIdentity>()};
+  known->SetActive(true);
   EXPECT_EQ(nameOf({.instigator = blast, .source = blast, .cause = gun}), "Gunner") << "is gone";
-  EXPECT_EQ(run.advice, "");
+  EXPECT_EQ(run.advice, "Lights up, then fires. Keep moving.");
   const auto ring = world.Spawn("great/ring/machine");
   EXPECT_EQ(nameOf({.instigator = ring->transform}), "Half ring");
   EXPECT_EQ(run.advice, "Dodge its line, come near when it lies.");
