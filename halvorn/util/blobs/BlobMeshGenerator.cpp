@@ -15,7 +15,8 @@ namespace halvorn {
 
 DESCRIBE(BlobBone, FIELDS(radius, negative))
 DESCRIBE(BlobJoint)
-DESCRIBE(BlobMeshGenerator, FIELDS(boneRoot, rootBone, piecePrefab, useCustomBounds))
+DESCRIBE(BlobMeshGenerator,
+         FIELDS(boneRoot, rootBone, piecePrefab, useCustomBounds, createdObjects_))
 DESCRIBE(SkinnedBlobMeshGenerator, FIELDS(skinnedRenderer))
 DESCRIBE(StaticBlobMeshGenerator, FIELDS(meshFilter))
 

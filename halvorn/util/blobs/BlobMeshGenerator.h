@@ -62,7 +62,7 @@ class BlobMeshGenerator : public VoxelMeshGenerator {
   void RememberCreated();
 
   std::string lastError_;
-  std::vector<Ref<GameObject>> createdObjects_;
+  std::vector<Ref<GameObject>> createdObjects_;  ///< a copy of a grown one replaces its own
 
   TYPE(BlobMeshGenerator, VoxelMeshGenerator)
 };

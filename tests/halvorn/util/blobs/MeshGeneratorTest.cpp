@@ -57,6 +57,10 @@ TEST(SkinnedBlobMeshGenerator, GrowsASkinThatFollowsItsBones) {
   EXPECT_FALSE(before);
   EXPECT_EQ(limb->boneRoot->ChildCount(), 1);
 
+  const auto copy = Object::Instantiate(limb);
+  world.Step();
+  EXPECT_EQ(copy->boneRoot->ChildCount(), 1);
+
   limb->voxelSize = 0.001f;  // more than it can grow
   limb->Generate();
   world.Step();
