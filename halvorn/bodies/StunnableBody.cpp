@@ -230,6 +230,7 @@ bool StunnableBody::ComeBack() {
   for (const Vector3 place : places) {
     if (SceneObjectUtility::IsTaken(place, kSize)) continue;
     hasRoom = true;
+    if (Physics::CheckSphere(place, kSize, 1 << Layer::Actor)) continue;  // somebody has it
     if (GoUnseen(place)) break;
   }
   return hasRoom;

@@ -86,8 +86,10 @@ TEST_F(StunnableBodyTest, ComesOutOfAWallSoonerOrLater) {
   const auto wall = world.Create<BoxCollider>();
   wall->SetSize(Vector3::One * 3);
   wall->gameObject->layer = Layer::Solid;
-  const auto spot = world.Create<ActorSpawnPoint>({0, 0, -30});
-  level->actorSpawnPoints = {spot};
+  const auto taken = world.Create<ActorSpawnPoint>({12, 0, 0});
+  taken->gameObject->AddComponent<SphereCollider>();
+  taken->gameObject->layer = Layer::Actor;
+  level->actorSpawnPoints = {taken, world.Create<ActorSpawnPoint>({0, 0, -30})};
   const auto eye = world.Create<Camera>();
   eye->gameObject->tag = "MainCamera";
   body->kind = BodyKind::Machine;
