@@ -70,8 +70,9 @@ void EnemyPart::Switch(bool on) {
   SwitchAll(switchables, on);
   if (!on) SwitchAll(endSwitchables, true);
   if (!owner) return;
-  for (const std::string& message : ownerMessages)
-    owner->gameObject->SendMessage(on ? message : message + kEnd);
+  for (const std::string& message : ownerMessages)  // not all that begins has to be ended
+    owner->gameObject->SendMessage(on ? message : message + kEnd,
+                                   on ? ReceiverNeed::Required : ReceiverNeed::Optional);
 }
 
 void EnemyPart::Begin() {
