@@ -23,7 +23,7 @@ namespace halvorn {
 DESCRIBE(EnemyGunner,
          FIELDS(muzzle, pivot, turnSpeed, range, aimCone, lead, leadTime, leadsByTurns, muzzles,
                 chargeTime, chargesOnce, chargeLight, chargeLightStartRange, chargeLightGrowth,
-                holdFire, weapon, aimRig),
+                holdFire, keepsRhythm, weapon, aimRig),
          CALLS(ForceFire))
 
 static constexpr float kAligned = 3;        // degrees
@@ -190,7 +190,7 @@ void EnemyGunner::Fire() {
   const auto item = weapon->HeldWeapon();
   for (int shot = 1; item && shot < item->salvoCount; ++shot) weapon->TryFire(true);
   const float pause = weapon->nextFireTime - Time::time;
-  weapon->nextFireTime = Time::time + pause / ActorTuning::Haste();
+  if (!keepsRhythm) weapon->nextFireTime = Time::time + pause / ActorTuning::Haste();
   const bool ends = weapon->IsResting() || (item && item->volleySize <= 1);
   if (ends && (leadsByTurns || lead == 0)) aimsAhead_ = !aimsAhead_;
   hasFired_ = true;

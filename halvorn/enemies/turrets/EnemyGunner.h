@@ -39,6 +39,7 @@ class EnemyGunner : public StunPart {
   float chargeLightStartRange = 0.1f;          ///< metres
   float chargeLightGrowth = 0.2f;              ///< metres a second
   bool holdFire = false;                       ///< aims only
+  bool keepsRhythm = false;                    ///< haste doesn't bring its shots closer together
   Ref<WeaponController> weapon;                ///< none for the one beside it
   std::vector<Ref<InverseKinematics>> aimRig;  ///< arms of a great machine, told by its parts
   Ref<GunnerController> controller;            ///< enters itself; may be none

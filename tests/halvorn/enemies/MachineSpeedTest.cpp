@@ -44,5 +44,17 @@ TEST(MachineSpeed, IsThatOfAllOfThem) {
   }
 }
 
+/// Whoever has just been hit can't be hurt for a moment: as many of its shots have to fall into
+/// that.
+TEST(MachineSpeed, LeavesAMarksmansVolleyAsItIs) {
+  const auto hitsInAVolley = [](float speed) {
+    constexpr float kAims = 1.3f, kFires = 0.5f, kRests = 2.2f;  // seconds
+    const float volleys = 40 / (kAims + kFires + kRests / speed);
+    return static_cast<float>(Quickness().HitsOf("enemies/marksman/marksman", 16, speed)) / volleys;
+  };
+  const float usual = hitsInAVolley(1);
+  for (const float speed : {0.8f, 1.875f}) EXPECT_NEAR(hitsInAVolley(speed), usual, 0.3f) << speed;
+}
+
 }  // namespace
 }  // namespace halvorn
