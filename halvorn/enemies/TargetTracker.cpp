@@ -111,10 +111,12 @@ Vector3 TargetTracker::TargetVelocity() const {
 
 /// His chest, that is: his feet may be hidden.
 bool TargetTracker::SeesPlayer(const PlayerCharacter& player) const {
+  constexpr float kWithin = 0.8f;  // metres; he stands on it, and no ray meets him from inside
   const Vector3 way = player.transform->Position() - transform->Position();
   if (way.Magnitude() >= sightRange) return false;
   if (Vector3::Angle(way, transform->Forward()) >= viewAngle) return false;
   const Vector3 line = player.body->GetAimTransform()->Position() - eye->Position();
+  if (line.Magnitude() < kWithin) return true;
   for (const RaycastHit& hit : Physics::RaycastAll(eye->Position(), line, line.Magnitude()))
     if (const auto root = hit.collider->transform->Root(); root != transform->Root())
       return root == player.transform->Root();

@@ -1,6 +1,7 @@
 #include "halvorn/enemies/turrets/PopUpHousing.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
@@ -8,6 +9,10 @@
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -34,7 +39,7 @@ void PopUpHousing::Enter(State state, float seconds) {
   if (state_ == State::Leaving) SoundEventManager::PostEvent(hideSound, gameObject);
   state_ = state;
   nextAt_ = Time::time + seconds;
-  if (housingCollider) housingCollider->SetEnabled(state_ != State::Hidden);
+  if (housingCollider) housingCollider->SetEnabled(state_ > State::Waiting);
 }
 
 void PopUpHousing::Update() {
@@ -66,6 +71,19 @@ void PopUpHousing::Update() {
   size_ = Mathf::MoveTowards(size_, isOut, Time::deltaTime / std::max(scaleDuration, 0.01f));
   Scale();
   if (hasTarget && isOut) Aim();
+}
+
+/// Whoever stands on its plate glides off before it comes up, or it would throw him.
+void PopUpHousing::FixedUpdate() {
+  constexpr float kHigh = 1;  // metres
+  const auto player = PlayerCharacter::Instance();
+  if (state_ != State::Waiting || !housingCollider || !player) return;
+  const Vector3 way = player->transform->Position() - transform->Position();
+  const Vector3 aside = SpatialMath::Flatten(way);
+  const float room = housingCollider->WorldBounds().extents.x + player->hub->Radius.Get();
+  if (std::abs(way.y) > kHigh || aside.Magnitude() > room) return;
+  const bool isInMiddle = aside.Magnitude() < 0.01f;
+  player->motor->Usher(isInMiddle ? transform->Forward() : aside.Normalized());
 }
 
 void PopUpHousing::Scale() {

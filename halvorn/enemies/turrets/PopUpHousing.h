@@ -37,6 +37,7 @@ class PopUpHousing : public StunPart, public GunnerController {
   void Awake() override;
   void OnEnable() override;
   void Update() override;
+  void FixedUpdate() override;
 
  private:
   enum class State { Hidden, Waiting, Shown, Active, Leaving };

@@ -392,6 +392,27 @@ TEST_F(Machines, AMoleIsOnlyHurtWhileItIsOut) {
   EXPECT_FALSE(collider->enabled());
 }
 
+/// He was safe there for as long as he liked, and thrown off at a step aside.
+TEST_F(Machines, AMoleComesUpUnderWhoeverStandsOnIt) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const float aside : {0.f, 0.9f}) {
+    Vector3 last = Position();
+    const auto mole = Meet<PopUpHousing>("enemies/mole/mole", last + Vector3::Right * aside);
+    float farthest = 0;  // metres in a frame
+    bool comesUp = false;
+    for (int frame = 0; frame < 60; ++frame) {
+      world.Step();
+      comesUp |= mole->IsShown();
+      const Vector3 before = std::exchange(last, Position());
+      farthest = std::max(farthest, Vector3::Distance(before, last));
+    }
+    EXPECT_TRUE(comesUp) << aside;
+    EXPECT_LT(farthest, 0.15f) << aside;
+    Object::Destroy(mole->gameObject);
+    world.Run(1);
+  }
+}
+
 TEST_F(Machines, AMoleBeginsOnTheSameSideEachTimeItComesUp) {
   const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
   mole->activeDuration = 2.4f;  // for a fourth shot, as hasty ones have
