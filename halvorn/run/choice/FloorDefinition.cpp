@@ -12,10 +12,10 @@ namespace halvorn {
 DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
                 actorListC, called, tripwires, crowd, escort, mostMachines, skill, skillGrowth,
-                mostHurt, mostHurtFrom, timeRate, longestFrom, baseReward, rewardSpread,
-                rewardGrowth, entryBonusBase, weaponPicksBase, firstItemPicksBase,
-                secondItemPicksBase, layoutParameters, planGrowth, isFinal, fixedContent,
-                fixedWeapons, fixedItemsA, fixedItemsB, excludedModuleTags))
+                mostHurt, timeRate, longestFrom, baseReward, rewardSpread, rewardGrowth,
+                entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
+                layoutParameters, planGrowth, isFinal, fixedContent, fixedWeapons, fixedItemsA,
+                fixedItemsB, excludedModuleTags))
 
 static int EntryBonusAt(int depth) {
   if (depth > 11) return 0;
@@ -36,7 +36,6 @@ void FloorDefinition::ScaleFrom(const FloorDefinition& original) {
   timeRate = original.timeRate * static_cast<float>(timed) / static_cast<float>(entryTarget);
   baseReward = original.baseReward + original.rewardGrowth * depth;
   skill = std::max(original.skill + original.skillGrowth * depth, 0.f);
-  mostHurt = depth < original.mostHurtFrom ? 0 : original.mostHurt;
 }
 
 void FloorDefinition::ScaleNested(const FloorDefinition& original) {

@@ -39,7 +39,6 @@ class FloorDefinition : public Asset {
 
   /// Share of his hit points that its machines take before he has a moment's rest; 0 for any.
   float mostHurt = 0;
-  int mostHurtFrom = 0;  ///< the first depth where that holds, of those that grow out of this one
 
   float timeRate = 1;      ///< of the time limit, which grows with the number of things to find
   int longestFrom = 100;   ///< the depth from which on it stays, of those that grow out of this one

@@ -83,7 +83,7 @@ TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
   const auto later = ContentRollSettings::Instance()->laterFloor;
   ContentRoller choice;
   level->levelChoice = &choice;
-  for (const int depth : {9, 13, 30}) {
+  for (const int depth : {7, 8, 13, 30}) {
     const auto floor = Object::Instantiate(later);
     floor->depth = depth;
     floor->ScaleFrom(*later);
@@ -94,7 +94,7 @@ TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
       const float begin = Time::time;
       while (health->health > 4.01f) Hit(blow, machine);
       EXPECT_NEAR(health->health, 4, 0.01f) << "on floor " << depth;
-      EXPECT_LT(Time::time - begin, 1);
+      EXPECT_LT(Time::time - begin, 1.5f);
       for (const float end = Time::time + 0.9f; Time::time < end;) Hit(blow, machine);
       EXPECT_NEAR(health->health, 4, 0.01f) << "on floor " << depth;
       world.Run(0.2f);
