@@ -36,6 +36,7 @@ void TrackingTurret::Update() {
     nextScanAt_ = Time::time + rescanInterval;
     SetTarget(target_ ? nullptr : FindTarget());
   }
+  if (target_ && IsPlayerHidden()) SetTarget(nullptr);  // it looks round again only in a while
   if (target_) Track();
 }
 

@@ -215,6 +215,16 @@ TEST_F(Machines, ASweeperLightsUpBeforeItFires) {
   EXPECT_GT(Until([&] { return IsHurt(); }), kWarning);
 }
 
+TEST_F(Machines, ASweeperLosesWhoeverHidesFromIt) {
+  Meet("enemies/sweeper/sweeper", {0, 0, 10});
+  Until([&] { return IsHurt(); });
+  player->noiseSuppressed = true;
+  world.Run(0.3f);  // what it has fired yet
+  Heal();
+  world.Run(3);
+  EXPECT_FALSE(IsHurt());
+}
+
 TEST_F(Machines, ASweeperHitsTheWallThatItsMuzzleIsIn) {
   const auto shooter =
       Meet("enemies/sweeper/sweeper", {0, 0, 10})->GetComponentInChildren<WeaponShooter>();
