@@ -73,15 +73,17 @@ void PopUpHousing::Update() {
   if (hasTarget && isOut) Aim();
 }
 
-/// Whoever stands on its plate glides off before it comes up, or it would throw him.
+/// Whoever stands on its plate glides off before it comes up, or it would throw him. Who runs is
+/// gone by then.
 void PopUpHousing::FixedUpdate() {
-  constexpr float kHigh = 1;  // metres
+  constexpr float kHigh = 1, kRuns = 4;  // metres; metres a second
   const auto player = PlayerCharacter::Instance();
   if (state_ != State::Waiting || !housingCollider || !player) return;
   const Vector3 way = player->transform->Position() - transform->Position();
   const Vector3 aside = SpatialMath::Flatten(way);
   const float room = housingCollider->WorldBounds().extents.x + player->hub->Radius.Get();
-  if (std::abs(way.y) > kHigh || aside.Magnitude() > room) return;
+  const bool runs = SpatialMath::Flatten(player->hub->Velocity.Get()).Magnitude() > kRuns;
+  if (runs || std::abs(way.y) > kHigh || aside.Magnitude() > room) return;
   const bool isInMiddle = aside.Magnitude() < 0.01f;
   player->motor->Usher(isInMiddle ? transform->Forward() : aside.Normalized());
 }

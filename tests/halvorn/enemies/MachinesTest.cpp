@@ -421,6 +421,13 @@ TEST_F(Machines, AMoleComesUpUnderWhoeverStandsOnIt) {
     Object::Destroy(mole->gameObject);
     world.Run(1);
   }
+
+  InputEvents::SetAction("MoveY");
+  world.Run(0.5f);
+  const Vector3 before = Position();
+  Meet("enemies/mole/mole", before + player->transform->Forward() * 2);
+  world.Run(0.5f);
+  EXPECT_GT(Vector3::Distance(before, Position()), 2.5f) << "it holds nobody who runs across";
 }
 
 TEST_F(Machines, AMoleBeginsOnTheSameSideEachTimeItComesUp) {
