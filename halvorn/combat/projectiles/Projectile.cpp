@@ -290,14 +290,8 @@ Ref<Transform> Projectile::FindTarget() const {
   // Not his feet: it would end on the floor before him.
   if (weapon_->homeOnPlayer) return PlayerCharacter::Instance()->body->GetAimTransform();
   const Vector3 place = transform->Position(), forward = transform->Forward();
-  const auto angleTo = [&](const Transform& point) {
-    return Vector3::Angle(forward, point.Position() - place);
-  };
   const float reach = weapon_->homingSearchRadius;
   const bool isOneOfMany = generation > 0;  // each takes whoever is nearest to its own way
-  const auto aimed = FindAimedBody();
-  const auto meant = aimed ? aimed->GetTargetPoint() : nullptr;
-  if (aimed && !isOneOfMany && !aimed->homingExcluded && angleTo(*meant) < kWidest) return meant;
   Ref<Transform> best;
   float nearest = Mathf::kInfinity;
   const auto hits = Physics::SphereCastAll(place, reach, forward, reach,
@@ -306,24 +300,25 @@ Ref<Transform> Projectile::FindTarget() const {
     const auto body = hit.collider->GetComponentInParent<DamageableBody>();
     if (!body || body->homingExcluded || !body->IsIntact()) continue;
     const auto point = body->GetTargetPoint();
-    const float angle = angleTo(*point);
-    const float distance = isOneOfMany ? angle : Vector3::Distance(point->Position(), place);
+    const Vector3 way = point->Position() - place;
+    const float angle = Vector3::Angle(forward, way);
+    const float distance = isOneOfMany ? angle : way.SqrMagnitude();
     if (angle > kWidest || distance >= nearest ||
         SceneObjectUtility::IsLineBlocked(place, point->Position()))
       continue;
     nearest = distance;
     best = point;
   }
-  // Where no machine is, many together would spread round the thing that he looks at.
-  return best || !isOneOfMany ? best : meant;
+  return best || !isOneOfMany ? best : FindAimedThing();
 }
 
-/// What can be broken where the player looks.
-Ref<DamageableBody> Projectile::FindAimedBody() const {
+/// Where no machine is, many together fly at the thing that the player looks at; they would spread
+/// round it.
+Ref<Transform> Projectile::FindAimedThing() const {
   if (!owner_ || !owner_->isPlayerBody) return {};
   const RaycastHit hit = Look(*PlayerCharacter::Instance()->overlayCamera->transform);
   const auto body = hit ? hit.collider->GetComponentInParent<DamageableBody>() : nullptr;
-  return body && body->IsIntact() ? body : nullptr;
+  return body && body->IsIntact() ? body->GetTargetPoint() : nullptr;
 }
 
 void Projectile::Update() {

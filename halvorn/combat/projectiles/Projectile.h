@@ -164,7 +164,7 @@ class Projectile : public Behaviour, public PoolHooks {
   void FlySteered(float seconds);
   Vector3 AimPoint() const;
   Ref<Transform> FindTarget() const;
-  Ref<DamageableBody> FindAimedBody() const;
+  Ref<Transform> FindAimedThing() const;
   void Grow();
   float Ripen();
   float SpeedOfOwner() const;

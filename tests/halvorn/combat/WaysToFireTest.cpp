@@ -487,22 +487,6 @@ TEST_F(WayToFire, SendsAllItsBirdsAtTheThingHeAimsAt) {
   }
 }
 
-TEST_F(WayToFire, TurnsAHeronsShotToWhomHeAimsAtBeforeAnyoneNearer) {
-  const auto near = Target({-4, 1, 10}, 100, Layer::Actor);
-  const auto far = Target({2, 1, 25}, 100, Layer::Actor), bell = Target({5, 1, 15}, 100);
-  const auto hit = [&](Vector3 point) {
-    for (const auto& it : {near, far, bell}) it->health = 100;
-    Take("weapons/heron");
-    Aim(point);
-    Fire(0.1f);
-    world.Run(3);
-    return std::ranges::min({near, far, bell}, {}, [](const auto& it) { return it->health; });
-  };
-  EXPECT_EQ(hit({2, 1, 25}), far);
-  EXPECT_EQ(hit({5, 1, 15}), bell);
-  EXPECT_EQ(hit({-1, 1, 25}), near) << "he aims at nobody";
-}
-
 TEST_F(WayToFire, IsHeardWheneverItPours) {
   world.Create<SoundEventManager>();
   Take("weapons/hoopoe");
