@@ -279,10 +279,15 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
   constexpr float kWeight = 1.5f;  // the more it can take, the more it deals out
   const auto thrower = holder_ ? holder_->ownerBody : nullptr;
   DamageableBody::TellIfItHolds(thrower, *strike.collider->gameObject);
-  victim->ApplyDamage({.amount = kWeight * own->maxHealth * (thrower ? thrower->damageFactor : 1),
-                       .instigator = thrower ? thrower->transform : transform,
-                       .source = transform,
-                       .cause = weapon_});
+  DamageInfo blow{.amount = kWeight * own->maxHealth * (thrower ? thrower->damageFactor : 1),
+                  .instigator = thrower ? thrower->transform : transform,
+                  .source = transform,
+                  .cause = weapon_};
+  if (!strike.contacts.empty()) {
+    blow.point = strike.contacts.front().point;
+    blow.normal = strike.contacts.front().normal;
+  }
+  victim->ApplyDamage(blow);
   transform->Root()->SendMessage(MessageNames::kHit);
 }
 

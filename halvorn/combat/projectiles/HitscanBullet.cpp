@@ -92,7 +92,7 @@ void HitscanBullet::Fire() {
     hit.rigidbody->AddForceAtPosition(way * (impactForce * TimeScaleUtility::kStep), hit.point,
                                       ForceMode::Impulse);
   ShowImpact();
-  Hurt(*target);
+  Hurt(*target, hit);
 
   const bool isSpared = std::count(hideOnLayers.begin(), hideOnLayers.end(), layer) ||
                         SparedByName::FromMarks(*target);
@@ -135,16 +135,18 @@ void HitscanBullet::ShowImpact() {
   audioSource_->Play();
 }
 
-void HitscanBullet::Hurt(GameObject& target) const {
+void HitscanBullet::Hurt(GameObject& target, const RaycastHit& hit) const {
   if (owner) DamageableBody::TellIfItHolds(owner->GetComponent<StunnableBody>(), target);
-  const DamageInfo hit{.amount = damage,
-                       .instigator = owner ? owner->transform : nullptr,
-                       .source = owner ? owner->transform : nullptr,
-                       .cause = weapon_};
+  const DamageInfo blow{.amount = damage,
+                        .instigator = owner ? owner->transform : nullptr,
+                        .source = owner ? owner->transform : nullptr,
+                        .cause = weapon_,
+                        .point = hit.point,
+                        .normal = hit.normal};
   // Only the first one above it: whoever carries a shield isn't hurt through it.
   const auto health = target.GetComponentInParent<HealthComponent>();
-  if (!health) return target.SendMessageUpwards(damageMessage, hit);
-  health->ApplyDamage(hit);
+  if (!health) return target.SendMessageUpwards(damageMessage, blow);
+  health->ApplyDamage(blow);
 }
 
 // ---- Its end -----------------------------------------------------------------------------------

@@ -57,7 +57,7 @@ class HitscanBullet : public Behaviour,
   void SetOwnerTransform(Ref<Transform> shooter) { SetOwner(shooter); }
   void LieOn(const SeenSurface& place);
   void ShowImpact();
-  void Hurt(GameObject& target) const;
+  void Hurt(GameObject& target, const RaycastHit& hit) const;
   void RemoveWhenQuiet();
   void Remove();
 

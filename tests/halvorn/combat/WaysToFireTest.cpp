@@ -1,3 +1,5 @@
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
@@ -527,6 +529,32 @@ TEST_F(WayToFire, HitsAtOnce) {
   Fire(0.02f);
   world.Step();
   EXPECT_EQ(far->health, 20 - hand->HeldWeapon()->damage);
+}
+
+/// By that bell he knows that he has hurt somebody.
+TEST_F(WayToFire, RingsOnWhatItHurtsAndOnNothingElse) {
+  const auto rings = [&] {
+    int count = 0;
+    for (int frame = 0; frame < 60; ++frame) {
+      world.Step();
+      for (const auto& source : Object::FindObjectsOfType<AudioSource>())
+        count += source->isPlaying() && source->clip && source->clip->Name() == "struck";
+    }
+    return count;
+  };
+  Box({0, 2, 12}, {8, 4, 1});
+  for (const char* weapon : {"weapons/finch", "weapons/falcon", "weapons/pelican"})
+    for (int shot = 0; shot < 4; ++shot) {
+      const bool throws = weapon == std::string_view("weapons/pelican");
+      Take(weapon);
+      const auto body = shot % 2 ? Target({0, 1.5f, 10}, 1000) : nullptr;
+      if (throws) Seize(*Crate({3, 0.6f, 6}));
+      world.Run(1);
+      Aim({0, 1.5f, 10});
+      Fire(0.02f);
+      EXPECT_EQ(rings() > 0, bool(body)) << weapon;
+      Object::Destroy(body ? body->gameObject : nullptr);
+    }
 }
 
 TEST_F(WayToFire, HitsWhatStandsNearerThanTheMuzzle) {
