@@ -218,6 +218,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void RemoveCarriedItem(Ref<StatModifierDefinition> gadget);
   void SetTool(Ref<PlayerModifierAsset> modifier);
 
+  bool HasFreeHands() const;  ///< for weapons
   void DisableWeapons();
   void EnableWeapons();
   void ForceWeaponsOn();  ///< enables them whatever stands against it

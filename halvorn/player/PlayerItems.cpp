@@ -258,6 +258,11 @@ void PlayerCharacter::ShowWeapons(bool shown) {
     if (weapon->IsViewModelVisible() != shown) weapon->Wield(shown);
 }
 
+/// From an edge he takes them up as he lets go.
+bool PlayerCharacter::HasFreeHands() const {
+  return !weaponsDisabled && !(jumpAbility && jumpAbility->HandsFull());
+}
+
 void PlayerCharacter::DisableWeapons() {
   if (std::exchange(weaponsDisabled, true)) return;
   ShowWeapons(false);
@@ -270,8 +275,7 @@ void PlayerCharacter::EnableWeapons() {
 
 void PlayerCharacter::ForceWeaponsOn() {
   weaponsDisabled = false;
-  const bool hangs = jumpAbility && jumpAbility->Hanging();  // and takes them up as he lets go
-  if (!hangs) ShowWeapons(true);
+  if (HasFreeHands()) ShowWeapons(true);
 }
 
 /// Those that last come to their end.

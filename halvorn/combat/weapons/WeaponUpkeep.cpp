@@ -256,7 +256,7 @@ void WeaponController::EndFiring() {
 void WeaponController::ShowOtherWeapons(bool shown) {
   if (!isPlayer_) return;
   const PlayerCharacter& player = *PlayerCharacter::Instance();
-  if (shown && (player.outOfPlay || player.weaponsDisabled)) return;  // he takes them up himself
+  if (shown && (player.outOfPlay || !player.HasFreeHands())) return;  // he takes them up himself
   for (const WeaponController& other : Alive(player.equipSlots)) {
     if (&other == this || !other.weaponRig) continue;
     const auto weapon = other.weaponRig->WeaponModel();

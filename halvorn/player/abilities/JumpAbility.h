@@ -69,6 +69,7 @@ class JumpAbility : public FrameworkBehaviour {
 
   bool Climbing() const { return climbing_; }  ///< up to the next landing, if he has let go
   bool Hanging() const { return hanging_; }
+  bool HandsFull() const { return held_ && hung_; }  ///< until he has let go, or stands up there
   float LedgeHeight() const { return ledgeHeight_; }
   Vector3 LedgeTop() const { return ledgeTop_; }
   Vector3 WallNormal() const { return wallNormal_; }
@@ -119,6 +120,7 @@ class JumpAbility : public FrameworkBehaviour {
   bool pressIsSpent_ = false;   ///< he climbed or flew with it, and doesn't jump as well
 
   bool ledgeAvailable_ = false, climbing_ = false, hanging_ = false;
+  bool hung_ = false;  ///< he climbs, or has climbed, from there
   bool movingToHang_ = false;
   bool held_ = false;  ///< the ability moves him, not his legs
   float ledgeHeight_ = 0;

@@ -105,7 +105,8 @@ void JumpAbility::OnStart_LedgeClimb() {
   climbing_ = pressIsSpent_ = true;
   hub_->Jump.Deactivate();
   SetHeld(true);
-  move_ = StartCoroutine(MustHang() ? HangRoutine(speed) : ClimbRoutine());
+  hung_ = MustHang();
+  move_ = StartCoroutine(hung_ ? HangRoutine(speed) : ClimbRoutine());
 }
 
 void JumpAbility::OnStop_LedgeClimb() {

@@ -5,6 +5,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -91,6 +92,28 @@ TEST_F(Ledges, LeaveHisHandsEmptyWhenHeUsesSomethingThere) {
   Walk(0.1f);
   world.Run(1.5f);
   EXPECT_TRUE(IsFree());
+}
+
+/// Some make all others duck for a moment, which come up again by themselves.
+TEST_F(Ledges, LeaveHisHandsEmptyWhenAnotherWeaponHasDucked) {
+  for (const char* weapon : {"weapons/falcon", "weapons/peacock"}) {
+    SCOPED_TRACE(weapon);
+    const auto ledge = Ledge(3.5f);
+    player->motor->SetPosition({0, 0.1f, 0});
+    player->GetEquipSlot(0)->Equip(Resources::Load<WeaponItem>("weapons/finch"));
+    player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>(weapon));
+    world.Run(0.5f);
+    InputEvents::SetAction("Fire2");
+    EXPECT_TRUE(JumpAgainstIt());
+    for (int frame = 0; frame < 60; ++frame) {
+      world.Step();
+      ASSERT_FALSE(player->GetEquipSlot(0)->weaponRig->WeaponModel()->IsViewModelVisible());
+    }
+    InputEvents::SetAction("Fire2", 0);
+    Object::Destroy(ledge);
+    world.Run(1.5f);
+    EXPECT_TRUE(IsFree());
+  }
 }
 
 TEST_F(Ledges, AreClimbedAtOnceOrHungFromByTheirHeight) {
