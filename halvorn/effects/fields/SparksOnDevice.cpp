@@ -18,6 +18,7 @@ bool SparksOnDevice::Receive() {
 
 void SparksOnDevice::Send(ComputeShader& shader, int kernel, std::span<const float> falloff) {
   const std::vector<Particle>& particles = system->Particles();
+  if (particles.empty()) since_ = 0;  // nobody has missed a push
   if (particles.empty() || kernel < 0) return;
   sparks_.resize(particles.size());
   seeds_.resize(particles.size());

@@ -133,6 +133,10 @@ TEST_F(Fields, PushForAsLongAsTheirSparksFly) {
     field->falloff = AnimationCurve::Constant(1);
     field->centreOffset = {0, 100, 0};
     sparks->main.simulationSpeed = 0.5f;
+    const std::vector<Particle> later = sparks->Particles();
+    sparks->Clear();
+    world.Run(2);  // nothing flies yet
+    sparks->SetParticles(later, static_cast<int>(later.size()));
     world.Run(1);
     EXPECT_NEAR(SpeedOf(*sparks), 2.5f, 0.3f);
     sparks->Pause();
