@@ -18,6 +18,13 @@ int EffectCommon::Schedule(float interval, int repeatCount, const Delegate<void(
 
 void EffectCommon::Cancel(int id) { cancelledIds_.push_back(id); }
 
+int EffectCommon::Begin(float interval, int repeatCount, const Delegate<void()>& callback) {
+  if (const auto common = Instance()) return common->Schedule(interval, repeatCount, callback);
+  Log::Error(
+      "An effect waits for ever: there was no EffectCommon before it, as effects/services has");
+  return kNone;
+}
+
 void EffectCommon::Drop(int& id) {
   const int dropped = std::exchange(id, kNone);
   if (const auto common = Instance(); common && dropped != kNone) common->Cancel(dropped);

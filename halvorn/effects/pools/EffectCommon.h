@@ -20,6 +20,8 @@ class EffectCommon : public SingletonBehaviour<EffectCommon> {
   /// From the next frame on it is silent.
   void Cancel(int id);
 
+  /// The same with the one of the scene. Where there is none, it tells so.
+  static int Begin(float interval, int repeatCount, const Delegate<void()>& callback);
   /// Cancels what the number stands for and forgets it; harmless when there is nothing.
   static void Drop(int& id);
 

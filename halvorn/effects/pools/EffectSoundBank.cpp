@@ -70,8 +70,7 @@ void EffectSoundBank::PlaySustainEnd(int effect, Vector3 position) {
 void PooledSoundReturn::Awake() { source_ = GetComponent<AudioSource>(); }
 
 void PooledSoundReturn::OnEnable() {
-  if (const auto common = EffectCommon::Instance())
-    timerId_ = common->Schedule(returnDelay, 1, Bind<&PooledSoundReturn::OnDelayElapsed>(this));
+  timerId_ = EffectCommon::Begin(returnDelay, 1, Bind<&PooledSoundReturn::OnDelayElapsed>(this));
 }
 
 void PooledSoundReturn::OnDisable() { EffectCommon::Drop(timerId_); }

@@ -31,10 +31,9 @@ void EffectShowcaseManager::Play() {
   Stop();
   if (current_ >= std::ssize(effects) || spawnPoints.empty()) return;
   played_ = current_;
-  const auto common = EffectCommon::Instance();
-  if (effects[played_].interval > 0 && common)
-    timerId_ = common->Schedule(effects[played_].interval, 0,
-                                Bind<&EffectShowcaseManager::FireEffect>(this));
+  if (effects[played_].interval > 0)
+    timerId_ = EffectCommon::Begin(effects[played_].interval, 0,
+                                   Bind<&EffectShowcaseManager::FireEffect>(this));
   FireEffect();
 }
 

@@ -67,8 +67,7 @@ void ReleaseFadeEffect::Update() {
   if (!released_ && (!Fires() || ChosenEffect() != effect_)) {
     released_ = true;
     for (const auto& particles : GetComponentsInChildren<ParticleSystem>()) particles->Stop(false);
-    if (const auto common = EffectCommon::Instance())
-      common->Schedule(1, 1, Bind<&ReleaseFadeEffect::DespawnSelf>(this));
+    EffectCommon::Begin(1, 1, Bind<&ReleaseFadeEffect::DespawnSelf>(this));
   }
   Show(Mathf::Lerp(share_, released_ ? 0 : 1, Time::deltaTime * 10));
 }
@@ -85,8 +84,7 @@ void DelayedSlideFollower::ResetSlide() {
   if (!anchor) return;
   anchor->SetLocalPosition(startLocalPosition);
   if (follower) follower->SetPosition(anchor->Position());
-  if (const auto common = EffectCommon::Instance())
-    timerId_ = common->Schedule(slideDelay, 1, Bind<&DelayedSlideFollower::BeginSlide>(this));
+  timerId_ = EffectCommon::Begin(slideDelay, 1, Bind<&DelayedSlideFollower::BeginSlide>(this));
 }
 
 void DelayedSlideFollower::OnDisable() { EffectCommon::Drop(timerId_); }

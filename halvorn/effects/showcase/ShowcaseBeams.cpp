@@ -32,8 +32,8 @@ void EffectBeam::OnEnable() {
   if (frames.empty()) return;
   NextFrame();
   const int rounds = repeatFrames ? 0 : static_cast<int>(frames.size()) - 1;
-  if (const auto common = EffectCommon::Instance(); common && frames.size() > 1)
-    frameTimer_ = common->Schedule(frameInterval, rounds, Bind<&EffectBeam::NextFrame>(this));
+  if (frames.size() > 1)
+    frameTimer_ = EffectCommon::Begin(frameInterval, rounds, Bind<&EffectBeam::NextFrame>(this));
 }
 
 void EffectBeam::OnDisable() { EffectCommon::Drop(frameTimer_); }
@@ -81,9 +81,9 @@ void AnimatedBeamEffect::OnEnable() {
   isLaid_ = false;
   EffectBeam::OnEnable();
   sinceFrame_ = 0;
-  if (const auto common = jaggedLine ? EffectCommon::Instance() : nullptr)
+  if (jaggedLine)
     jaggedTimer_ =
-        common->Schedule(jaggedInterval, 0, Bind<&AnimatedBeamEffect::RebuildLine>(this));
+        EffectCommon::Begin(jaggedInterval, 0, Bind<&AnimatedBeamEffect::RebuildLine>(this));
 }
 
 void AnimatedBeamEffect::OnDisable() {

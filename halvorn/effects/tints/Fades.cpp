@@ -31,8 +31,7 @@ void ScaleColourFade::Begin() {
   scaling_ = true;
   colour_ = startColour_;
   if (renderer_) renderer_->material()->SetColor(colour_);
-  if (const auto common = EffectCommon::Instance())
-    timerId_ = common->Schedule(colourDelay, 1, Bind<&ScaleColourFade::StartColourFade>(this));
+  timerId_ = EffectCommon::Begin(colourDelay, 1, Bind<&ScaleColourFade::StartColourFade>(this));
 }
 
 void ScaleColourFade::Update() {

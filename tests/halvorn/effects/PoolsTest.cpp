@@ -17,6 +17,7 @@
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/pools/EffectSoundBank.h"
 #include "halvorn/effects/showcase/ShowcaseAnimators.h"
+#include "halvorn/effects/tints/Fades.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -183,6 +184,13 @@ TEST(EffectCommon, LetsAFrameEndWhateverIsScheduledInIt) {
   for (int i = 0; i < 10; ++i) world.Step(0.3f);
   EXPECT_GE(chain->beats, 10);
   EXPECT_LE(chain->beats, 21);
+}
+
+TEST(EffectCommon, IsMissedAloud) {
+  World world;
+  LogCapture log;
+  world.Create<ScaleColourFade>()->Begin();
+  EXPECT_EQ(log.Count(LogLevel::Error), 1) << "it would never fade";
 }
 
 TEST(EffectCommon, BeatsAtMostOnceAFrame) {
