@@ -34,6 +34,13 @@ void PlateLoss::OnDamaged(float) {
   if (strayAfter > 0 && std::cmp_greater_equal(lost_, strayAfter) && !body_->IsDead()) Stray();
 }
 
+void PlateLoss::TakeAfter(const GameObject& last) {
+  const auto its = last.GetComponent<PlateLoss>();
+  if (!its) return;
+  while (lost_ < its->lost_) Destroy(plates[lost_++]);
+  if (its->strayAfter != strayAfter) Stray();
+}
+
 /// It makes enemies of those that it hits: they hear its shots.
 void PlateLoss::Stray() {
   strayAfter = 0;

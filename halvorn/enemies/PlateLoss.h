@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/enemies/Successor.h"
 
 namespace halvorn {
 
@@ -12,7 +12,7 @@ class WeaponItem;
 
 /// Lets one see how hurt a machine is: it loses one plate after the other. Some don't know friend
 /// from foe any more without them.
-class PlateLoss : public Behaviour {
+class PlateLoss : public Behaviour, public Successor {
  public:
   std::vector<Ref<GameObject>> plates;  ///< the first one goes first
   float firstAt = 0.75f;                ///< part of its health; the others follow evenly
@@ -20,6 +20,8 @@ class PlateLoss : public Behaviour {
   int strayAfter = 0;           ///< without so many it fires at whoever is nearest; 0: never
   Ref<GameObject> strayObject;  ///< seen from then on; may be none
   Ref<WeaponItem> strayWeapon;  ///< fires that from then on; none for its usual one
+
+  void TakeAfter(const GameObject& last) override;
 
  protected:
   void Awake() override;

@@ -33,6 +33,12 @@ void ShieldedActor::Update() {
     hasTarget ? idler->Activate() : idler->Deactivate();
 }
 
+void ShieldedActor::TakeAfter(const GameObject& last) {
+  const auto its = last.GetComponent<ShieldedActor>();
+  for (std::size_t i = 0; its && i < std::min(shields_.size(), its->shields_.size()); ++i)
+    if (!its->shields_[i] && shields_[i]) Destroy(shields_[i]->gameObject);
+}
+
 void ShieldedActor::OnDestroy() { Unregister(this); }
 
 void ShieldSwitch::Start() {

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/Successor.h"
 #include "halvorn/enemies/Switchable.h"
 
 namespace engine {
@@ -21,7 +22,7 @@ class TintGroup;
 
 /// On each machine that has to be beaten, with shields or without: it counts for the level while
 /// this is on, and is heard when it sees somebody or loses him.
-class ShieldedActor : public LiveActorRegistry {
+class ShieldedActor : public LiveActorRegistry, public Successor {
  public:
   std::string targetLostEvent;  ///< sound events
   std::string targetFoundEvent;
@@ -31,6 +32,7 @@ class ShieldedActor : public LiveActorRegistry {
 
   /// Both groups.
   const std::vector<Ref<ShieldSwitch>>& Shields() const { return shields_; }
+  void TakeAfter(const GameObject& last) override;
 
  protected:
   void Start() override;

@@ -105,6 +105,15 @@ void NestSpawner::RunDry() {
   if (heart) heart->SetEnabled(false);
 }
 
+void NestSpawner::TakeAfter(const GameObject& last) {
+  const auto its = last.GetComponent<NestSpawner>();
+  if (!its) return;
+  brood_ = its->brood_;
+  bred_ = its->bred_;
+  if (body_ && its->body_) body_->invulnerable = its->body_->invulnerable;
+  if (bred_ >= mostEver) RunDry();
+}
+
 void NestSpawner::SpawnOne() {
   if (freePoints_.empty()) freePoints_ = spawnPoints;
   const auto point = SharedHelpers::TakeRandomElement(freePoints_);

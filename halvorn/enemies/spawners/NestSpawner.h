@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/Successor.h"
 
 namespace engine {
 class Animator;
@@ -17,7 +18,7 @@ class ScalePingPong;
 /// Breeds while the player is near: opens, lets some out one after the other, and closes. Nothing
 /// hurts it before it has opened for the first time, and it doesn't get well any more once it is
 /// empty: what reaches it barely, such as from far below, ends it too.
-class NestSpawner : public StunPart, public IStunPartListener {
+class NestSpawner : public StunPart, public IStunPartListener, public Successor {
  public:
   // Seconds.
   float closedWaitMin = 2, closedWaitMax = 4;
@@ -43,6 +44,7 @@ class NestSpawner : public StunPart, public IStunPartListener {
   void SetPaused(bool paused);
   void SetStunned(bool stunned) override { SetPaused(stunned); }
   bool IsOpen() const { return state_ == State::Open; }
+  void TakeAfter(const GameObject& last) override;
 
  protected:
   void Start() override;

@@ -9,6 +9,7 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/Successor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -55,6 +56,9 @@ static Routine Leave(Ref<StunnableBody> from, Ref<StunnableBody> to) {
   if (!from) co_return;
   if (to && to->damageBody && from->damageBody)
     to->damageBody->health = std::min(to->damageBody->health, from->damageBody->health);
+  const auto parts = to ? to->GetComponents<Behaviour>() : std::vector<Ref<Behaviour>>();
+  for (Behaviour& part : Alive(parts))
+    if (auto* successor = dynamic_cast<Successor*>(&part)) successor->TakeAfter(*from->gameObject);
   Object::Destroy(from->transform->Root()->gameObject);
 }
 

@@ -14,6 +14,7 @@
 #include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/ShieldedActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -563,6 +564,48 @@ TEST_F(Machines, AHoopClosesBeforeAMachineAppears) {
   EXPECT_NEAR(runner()->transform->Position().z, 30, 1);
   world.Run(1);
   EXPECT_FALSE(arrival);
+}
+
+/// Who is called to the player appears there as another one.
+TEST_F(Machines, BringTheirWoundsWhereTheyAreCalledTo) {
+  const auto call = [&](const char* prefab, const Ref<StunnableBody>& machine) {
+    const auto spot = world.Create<ActorSpawnPoint>({20, 0, 30});
+    const auto original = Resources::Load<GameObject>(prefab)->GetComponent<ModuleIdentity>();
+    world.Spawn("enemies/arrival")->GetComponent<PrefabSpawner>()->Setup(original, spot, machine);
+    Until([&] { return !machine; });
+    const auto bodies = Object::FindObjectsOfType<StunnableBody>();
+    return *std::ranges::find(bodies, original->BodyEntry(), &StunnableBody::GetNameKey);
+  };
+  const auto partsOf = [](const Ref<StunnableBody>& machine) {
+    return machine->GetComponentsInChildren<MeshRenderer>().size();
+  };
+
+  const auto gunner = Meet("enemies/gunner/gunner", {0, 0, 30});
+  world.Step();
+  const std::size_t whole = partsOf(gunner);
+  gunner->damageBody->ApplyDamage({.amount = 3});
+  world.Step();
+  const float left = gunner->damageBody->health;
+  const auto calledGunner = call("enemies/gunner/gunner", gunner);
+  EXPECT_EQ(calledGunner->damageBody->health, left);
+  EXPECT_EQ(partsOf(calledGunner), whole - 1) << "a plate is gone";
+
+  const auto bearer = Meet("enemies/bearer/bearer", {0, 0, 30});
+  world.Step();
+  Object::Destroy(bearer->GetComponent<ShieldedActor>()->Shields()[1]->gameObject);
+  const auto calledBearer = call("enemies/bearer/bearer", bearer)->GetComponent<ShieldedActor>();
+  EXPECT_TRUE(calledBearer->Shields()[0]);
+  EXPECT_FALSE(calledBearer->Shields()[1]);
+
+  const auto brood = [] { return Object::FindObjectsOfType<WanderingCreature>().size(); };
+  const auto nest = Meet("enemies/nest/nest", {0, 0, 30});
+  const std::size_t most = nest->GetComponent<NestSpawner>()->mostAlive;
+  Until([&] { return Heal(), brood() == most; }, 40);
+  const auto calledNest = call("enemies/nest/nest", nest);
+  Until([&] { return Heal(), brood() > most; }, 15);
+  EXPECT_EQ(brood(), most);
+  calledNest->damageBody->TakeDamage(5);
+  EXPECT_FALSE(calledNest->damageBody->IsFull()) << "it had been open";
 }
 
 TEST_F(Machines, StandOnAStageThoughTheirSpotLiesJustInIt) {
