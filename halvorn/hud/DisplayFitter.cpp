@@ -6,7 +6,7 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/RectTransform.h"
+#include "engine/ui/Layout.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
@@ -16,7 +16,7 @@
 
 namespace halvorn {
 
-DESCRIBE(DisplayFitter, FIELDS(hands, body, captions, notices, opponent, found))
+DESCRIBE(DisplayFitter, FIELDS(hands, wishes, effects, body, captions, notices, opponent, found))
 
 constexpr float kEdge = 48;  // canvas units
 
@@ -74,6 +74,20 @@ void DisplayFitter::Fit() {
     captions.back()->SetAnchoredPosition({captions.back()->AnchoredPosition().x,
                                           -std::clamp(room_.y * kStrip - kHeight, 0.f, kUsual)});
   if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
+  // In a large display, what he holds and what he is to do leave room for what is said.
+  constexpr float kRoom = 1480;
+  const Vector3 part = Vector3::One * std::min(room_.x / kRoom, 1.f);
+  for (RectTransform& hand : Alive(hands)) hand.SetLocalScale(part);
+  wishes->SetLocalScale(part);
+
+  // Below those wishes two plates stand on each other, or else beside each other.
+  constexpr float kColumn = 812, kShort = 104, kLong = 328;
+  const bool isColumn = room_.y >= kColumn;
+  effects->GetComponent<VerticalLayoutGroup>()->SetEnabled(isColumn);
+  effects->GetComponent<HorizontalLayoutGroup>()->SetEnabled(!isColumn);
+  effects->SetSize(Axis::Horizontal, isColumn ? kShort : kLong);
+  effects->SetSize(Axis::Vertical, isColumn ? kLong : kShort);
+
   constexpr float kClocks = 160;
   notices->SetSize(Axis::Horizontal, room_.x - 2 * kClocks);
 
@@ -99,7 +113,7 @@ void DisplayFitter::FitBody() {
 /// A plate tells its name and its words while they are of use, and where it has the corner for
 /// itself; else it would lie over what the hands hold, or below what somebody says.
 void DisplayFitter::FoldPanels(const RectTransform& hand) const {
-  const float reach = std::abs(hand.AnchoredPosition().x) + hand.Width();
+  const float reach = std::abs(hand.AnchoredPosition().x) + hand.Width() * hand.LocalScale().x;
   const auto told = OverlayCaptionPanel::Instance();
   const bool isCovered = told && told->IsOverlayActive() && !told->PausesGame() &&
                          reach > (room_.x - told->Width()) / 2;
@@ -126,11 +140,11 @@ void DisplayFitter::KeepBelowCrosshair() const {
     }
 }
 
-/// From below: clear of the crosshair, and of whoever speaks.
+/// From below: clear of the crosshair, of whoever speaks, and of the names of his hands' buttons.
 float DisplayFitter::NoticePlace() const {
-  constexpr float kHighest = 258, kStack = 280, kClose = 4;  // two or three notices
+  constexpr float kLowest = 200, kHighest = 258, kStack = 280, kClose = 4;  // two or three notices
   // The board's keys stand where notices else do.
-  const float usual = isAtBoard_ ? kEdge : std::clamp(room_.y / 2 - kStack, kEdge, kHighest);
+  const float usual = isAtBoard_ ? kEdge : std::clamp(room_.y / 2 - kStack, kLowest, kHighest);
   const auto panel = OverlayCaptionPanel::Instance();
   if (!panel || !panel->IsOverlayActive() || panel->PausesGame()) return usual;
   return std::max(usual, panel->Top() + kClose);

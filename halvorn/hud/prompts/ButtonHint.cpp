@@ -1,5 +1,6 @@
 #include "halvorn/hud/prompts/ButtonHint.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/base/Text.h"
@@ -45,6 +46,10 @@ void ButtonHint::ChooseRow() {
   constexpr float kGap = 4;
   const float up = (place.Height() + kGap) * static_cast<float>(row - std::exchange(row_, row));
   if (up != 0) ScreenLayoutUtility::SetAnchoredY(place, place.AnchoredPosition().y + up);
+  // Up there it has room above the other hand, and needs none of the middle.
+  RectTransform& name = *RectTransform::Of(*key);
+  const float beyond = std::max(name.Width() - place.Width(), 0.f) / 2;
+  ScreenLayoutUtility::SetAnchoredX(name, row > 0 ? -beyond : 0);
 }
 
 void ButtonHint::Update() {

@@ -154,7 +154,7 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
   } kPictures[] = {{{1280, 720}, 10}, {{960, 720}, 8}, {{1720, 720}, 10}};
   for (const char* language : {"English", "German"})
     for (const auto& [size, capitals] : kPictures)
-      for (const float scale : {1.f, 1.3f}) {
+      for (const float scale : {1.f, 1.3f, 1.5f}) {
         SCOPED_TRACE(Text(language, ", ", size.x, " x ", size.y, ", ", scale));
         Localizer::SetLanguage(language);
         Speak();
@@ -162,7 +162,7 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
         Screen::SetResolution(size.x, size.y, FullScreenMode::Windowed);  // while somebody speaks
         hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / scale;
         world.Run(1.5f);
-        ExpectAllApart();
+        if (scale < 1.5f) ExpectAllApart();  // the largest has no room for all marks, too
         OverlayCaptionPanel::Instance()->ResetPanels();  // notices come down
         world.Run(1);
         ExpectAllApart();
