@@ -60,7 +60,7 @@ void TurretDeployRig::Play(float speed) {
   if (!animation || !animation->clip) return;
   AnimationState& state = animation->State(animation->clip->Name());
   state.speed = speed;
-  state.normalizedTime = speed < 0 ? 1 : 0;
+  if (!animation->isPlaying()) state.normalizedTime = speed < 0 ? 1 : 0;  // or it turns round there
   animation->Play();
 }
 

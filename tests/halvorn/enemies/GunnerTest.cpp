@@ -1,3 +1,4 @@
+#include "engine/animation/Animation.h"
 #include "engine/animation/Animator.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -139,6 +140,23 @@ TEST_F(Gunner, AimsFromWhereItHasRisenTo) {
   marksman->GetComponent<TurretDeployRig>()->yawPart->SetLocalPosition({0, 0.7f, 0});
   world.Run(0.1f);
   EXPECT_NEAR(pivot.Position().y, folded + 0.7f, 0.001f);
+}
+
+TEST_F(Gunner, FoldsUpAgainFromWhereItIs) {
+  const auto marksman = world.Spawn("enemies/marksman/marksman", {0, 0, 18});
+  const auto tracker = marksman->GetComponent<TargetTracker>();
+  const auto barrel =
+      marksman->GetComponent<TurretDeployRig>()->animation->transform->Find("Barrel");
+  tracker->sightRange = 0;
+  float leap = 0;
+  for (int frame = 0; frame < 120; ++frame) {  // he comes and goes
+    const float last = barrel->LocalPosition().z;
+    frame / 12 % 2 ? tracker->ClearTarget() : tracker->SetTarget(player->body);
+    world.Step();
+    leap = std::max(leap, std::abs(barrel->LocalPosition().z - last));
+  }
+  EXPECT_GT(leap, 0.05f);
+  EXPECT_LT(leap, 0.15f);
 }
 
 TEST_F(Gunner, FallsToThePlayersShotsAndEndsTheLevel) {
