@@ -10,6 +10,7 @@
 #include "halvorn/level/modules/FixedRoomPlacer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -40,13 +41,24 @@ static void TellOfUnknownTags(const std::vector<Ref<Room>>& rooms) {
                    room.Get());
 }
 
+/// No level that draws one of them would ever stand.
+static void DropThoseWithoutActor(std::vector<Ref<ModuleIdentity>>& list) {
+  std::erase_if(list, [](const Ref<ModuleIdentity>& entry) {
+    if (!entry->actorBody) Log::Error(Text(entry->Name(), " has no actor"), entry.Get());
+    return !entry->actorBody;
+  });
+}
+
 void ItemRoster::Awake() {
   SingletonBehaviour::Awake();
   for (auto* list : {&actorListA, &actorListB, &actorListC, &mountActorList})
-    std::erase_if(*list, [](const Ref<ModuleIdentity>& entry) {
-      if (!entry->actorBody) Log::Error(Text(entry->Name(), " has no actor"), entry.Get());
-      return !entry->actorBody;
-    });
+    DropThoseWithoutActor(*list);
+  const auto settings = ContentRollSettings::Instance();
+  auto floors = settings->floorDefinitions;
+  floors.insert(floors.end(), {settings->laterFloor, settings->singleChoiceFloor});
+  for (FloorDefinition& floor : Alive(floors))
+    for (auto* list : {&floor.actorListB, &floor.actorListC, &floor.called})
+      DropThoseWithoutActor(*list);
   std::set<std::string> names;  // levels ask for things by them
   for (const Ref<WorldItem>& item : AllItems())
     if (item && !names.insert(item->nameKey).second)

@@ -264,7 +264,10 @@ class GappyContent {
     std::filesystem::remove_all(folder_);
   }
   void Remove(const std::string& file) { std::filesystem::remove(folder_ + "/" + file); }
-  void Damage(const std::string& file) { File::Write(folder_ + "/" + file, "{ \"gone\": "); }
+  void Damage(const std::string& file) { Write(file, "{ \"gone\": "); }
+  void Write(const std::string& file, const std::string& text) {
+    File::Write(folder_ + "/" + file, text);
+  }
 
  private:
   const std::string before_ = Application::dataPath();
@@ -279,6 +282,8 @@ TEST(LevelBuild, GoesWithoutWhatIsMissingAndNamesIt) {
                            "modules/wall", "props/bell"};
   for (const char* file : damaged) content.Damage(file);
   for (const char* file : missing) content.Remove(Text(file, ".prefab"));
+  content.Write("levels/guards/gunner.prefab",
+                R"({ "name": "Guard", "components": { "ModuleIdentity": {} } })");
 
   LogCapture log;
   const BuiltLevel built(5, 1, "levels/kiln");
@@ -286,6 +291,7 @@ TEST(LevelBuild, GoesWithoutWhatIsMissingAndNamesIt) {
   EXPECT_GE(built.level->levelRooms.size(), 4u);
   for (const char* file : damaged) EXPECT_TRUE(log.Contains(Text(file, ": line 1: "))) << file;
   for (const char* file : missing) EXPECT_TRUE(log.Contains(Text('"', file, '"'))) << file;
+  EXPECT_TRUE(log.Contains("Guard has no actor"));
 }
 
 }  // namespace
