@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -41,6 +42,7 @@ static void ShineThroughAir(const BeamEmitter& beam, float length) {
 }
 
 void BeamEmitter::Start() {
+  if (!line) Log::Error("A beam does nothing without a line", this);
   if (!origin) origin = gameObject;
   ownerBody_ = transform->Root()->GetComponentInChildren<StunnableBody>(true);
   rotor_ = GetComponentInParent<SpinningBeamRotor>();

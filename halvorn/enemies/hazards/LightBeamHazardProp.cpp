@@ -1,6 +1,7 @@
 #include "halvorn/enemies/hazards/LightBeamHazardProp.h"
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"
@@ -32,6 +33,8 @@ void LightBeamHazardProp::Awake() {
 }
 
 void LightBeamHazardProp::Start() {
+  if (!tracker || !aimer || !searchBeam || !fireBeam)
+    Log::Error("It needs a tracker, an aimer, a searchBeam and a fireBeam, or stays shut", this);
   if (searchLight) searchLight->gameObject->SetActive(false);
   if (body_) body_->invulnerable = true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -23,6 +24,7 @@ DESCRIBE(SpinningBeamRotor,
 
 void SpinningBeamRotor::Awake() {
   HummingPart::Awake();
+  if (!rotor) Log::Error("Its beams stay off without a rotor that carries them", this);
   bodies_ = GetComponentsInChildren<DamageableBody>();
   beams_ = GetComponentsInChildren<BeamEmitter>();
   animators_ = GetComponentsInChildren<Animator>();

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/physics/Physics.h"
@@ -32,9 +33,13 @@ static constexpr float kSteadiness = 0.8f;  // of each step's turn that is taken
 void EnemyGunner::Start() {
   if (!tracker_) tracker_ = GetComponent<TargetTracker>();
   if (!tracker_) tracker_ = transform->Root()->GetComponent<TargetTracker>();
+  if (!tracker_) Log::Error("A gunner finds nobody without a TargetTracker", this);
+  if (!muzzle) Log::Error("A gunner can't fire without a muzzle", this);
   if (pivot) restRotation_ = pivot->transform->LocalRotation();
   if (!weapon) weapon = GetComponent<WeaponController>();
-  if (weapon) weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
+  if (!weapon) return;
+  if (weapon->HasNoItem()) Log::Error("A gunner's weapon has no heldItem to fire", this);
+  weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
 }
 
 bool EnemyGunner::IsCharging() const { return chargeUntil_ > Time::time; }

@@ -1,6 +1,7 @@
 #include "halvorn/enemies/turrets/TurretDeployRig.h"
 
 #include "engine/animation/Animation.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -13,7 +14,10 @@ DESCRIBE(TurretDeployRig, FIELDS(yawPart, pitchPart, restReference, animation, d
 void TurretDeployRig::Awake() {
   turret_ = GetComponent<EnemyGunner>();
   tracker_ = GetComponent<TargetTracker>();
-  if (turret_) turret_->controller = this;
+  if (turret_ && turret_->pivot && restReference)
+    turret_->controller = this;
+  else  // it would hold its fire for good
+    Log::Error("What unfolds needs a restReference, and a gunner with a pivot", this);
   if (yawPart) yawHeight_ = yawPart->LocalPosition().y;
 }
 
