@@ -22,6 +22,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/LayerRules.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
@@ -98,13 +99,12 @@ void HeldPhysicsObject::ShowHeld(bool held) {
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = held;  // before his eye
   for (Renderer& renderer : Alive(hiddenRenderers)) renderer.SetEnabled(!held);
   for (const auto& [renderer, materials] : materials_)
-    if (renderer) renderer->SetMaterials(materials);
+    if (renderer) RendererStateCache::PutOn(*renderer, materials);
   materials_.clear();
   if (!held || !weapon_->launchSettings.holdMaterial) return;
   for (Renderer& renderer : Alive(swappedRenderers)) {
-    materials_.push_back({&renderer, renderer.sharedMaterials()});
-    renderer.SetMaterials(
-        std::vector(materials_.back().materials.size(), weapon_->launchSettings.holdMaterial));
+    const std::vector held(renderer.sharedMaterials().size(), weapon_->launchSettings.holdMaterial);
+    materials_.push_back({&renderer, RendererStateCache::PutOn(renderer, held)});
   }
 }
 

@@ -6,10 +6,10 @@
 #include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
-#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/AnimatorStateActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 
 namespace halvorn {
 
@@ -44,7 +44,6 @@ void ShieldedActor::OnDestroy() { Unregister(this); }
 void ShieldSwitch::Start() {
   body_ = GetComponent<DamageableBody>();
   mirror_ = GetComponent<BounceSurface>();
-  tint_ = GetComponent<TintGroup>();
   mainRenderer_ = GetComponent<Renderer>();
 }
 
@@ -53,11 +52,11 @@ void ShieldSwitch::Switch(bool on) {
   if (mirror_) mirror_->SetEnabled(on);
   gameObject->layer = on ? Layer::Deflector : Layer::Breakable;  // beams stop at the first one
   if (!owner) return;
-  if (tint_) tint_->RestoreAll();  // it may be hit in this moment
-  if (mainRenderer_) mainRenderer_->SetMaterial(on ? owner->shieldMaterial : owner->normalMaterial);
-  if (secondRenderer)
-    secondRenderer->SetMaterial(on ? owner->shieldMaterial2 : owner->normalMaterial2);
-  if (tint_) tint_->CaptureAll();
+  const auto paint = [&](const Ref<Renderer>& part, Ref<Material> shield, Ref<Material> normal) {
+    if (part) RendererStateCache::PutOn(*part, {on ? shield : normal});
+  };
+  paint(mainRenderer_, owner->shieldMaterial, owner->normalMaterial);
+  paint(secondRenderer, owner->shieldMaterial2, owner->normalMaterial2);
 }
 
 }  // namespace halvorn

@@ -18,7 +18,6 @@ class BounceSurface;
 class DamageableBody;
 class ShieldSwitch;
 class TargetTracker;
-class TintGroup;
 
 /// On each machine that has to be beaten, with shields or without: it counts for the level while
 /// this is on, and is heard when it sees somebody or loses him.
@@ -65,7 +64,6 @@ class ShieldSwitch : public Behaviour, public Switchable {
 
   Ref<DamageableBody> body_;
   Ref<BounceSurface> mirror_;
-  Ref<TintGroup> tint_;
   Ref<Renderer> mainRenderer_;
 
   TYPE(ShieldSwitch, Behaviour)

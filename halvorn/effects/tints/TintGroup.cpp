@@ -32,13 +32,6 @@ void TintGroup::Collect(Transform& from) {
     if (child->gameObject->activeSelf()) Collect(*child);
 }
 
-void TintGroup::CaptureAll() {
-  for (RendererStateCache& cache : Alive(caches_)) {
-    cache.Capture();
-    cache.workingMaterials.clear();
-  }
-}
-
 void TintGroup::SetMaterialOnAll(Ref<Material> material) {
   isCovered_ = true;
   for (Renderer& renderer : Alive(renderers_)) renderer.SetMaterial(material);

@@ -23,8 +23,6 @@ class TintGroup : public Behaviour {
 
   const std::vector<Ref<Renderer>>& Renderers() const { return renderers_; }
 
-  /// Takes the looks of this moment as those to go back to.
-  void CaptureAll();
   /// Another material on all, until RestoreAll.
   void SetMaterialOnAll(Ref<Material> material);
   void RestoreAll();

@@ -18,6 +18,17 @@ void RendererStateCache::Capture() {
       baseColours[i] = materials[i]->HasProperty("color") ? materials[i]->color() : Color::Black;
 }
 
+std::vector<Ref<Material>> RendererStateCache::PutOn(Renderer& renderer,
+                                                     std::vector<Ref<Material>> materials) {
+  const auto cache = renderer.GetComponent<RendererStateCache>();
+  const auto last = cache ? cache->materials : renderer.sharedMaterials();
+  renderer.SetMaterials(std::move(materials));
+  if (!cache) return last;
+  cache->Capture();
+  cache->workingMaterials.clear();
+  return last;
+}
+
 std::vector<Ref<Material>> RendererStateCache::OwnMaterials(Renderer& renderer) {
   const auto own = renderer.materials();
   if (const auto cache = renderer.GetComponent<RendererStateCache>()) {

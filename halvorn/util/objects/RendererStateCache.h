@@ -24,7 +24,9 @@ class RendererStateCache : public Behaviour {
   /// Looks anew.
   void Capture();
 
-  // For who recolours a renderer for longer than a flash lasts, which then goes back to that.
+  // For who changes a renderer for longer than a flash lasts, which then goes back to that.
+  /// Gives it others, and back what it had but for a flash that goes on.
+  static std::vector<Ref<Material>> PutOn(Renderer& renderer, std::vector<Ref<Material>> materials);
   /// Its own copies of its materials; to be asked for while it looks as usual.
   static std::vector<Ref<Material>> OwnMaterials(Renderer& renderer);
   /// Gives one of them another colour.

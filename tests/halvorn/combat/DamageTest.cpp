@@ -174,7 +174,7 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   const Ref<Material> paint = new Material("lit"), light = new Material("unlit");
   paint->SetColor(Color::Red);
   renderer->SetMaterial(paint);
-  const auto tint = object->AddComponent<TintGroup>();
+  object->AddComponent<TintGroup>();
   const auto body = object->AddComponent<DamageableBody>();
   body->health = body->maxHealth = 10;
   body->flashOnHit = true;
@@ -203,9 +203,8 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   world.Run(0.17f);
   EXPECT_EQ(renderer->sharedMaterial(), copy) << "else each hit leaves one behind";
 
-  renderer->SetMaterial(paint);
-  const auto own = renderer->material();
-  tint->CaptureAll();
+  RendererStateCache::PutOn(*renderer, {paint});
+  const auto own = RendererStateCache::OwnMaterials(*renderer)[0];
   Hit(*body, 1);
   world.Run(0.6f);
   EXPECT_EQ(renderer->sharedMaterial(), own);

@@ -1,4 +1,6 @@
 #include "engine/audio/SoundEngine.h"
+#include "engine/graphics/Renderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -35,6 +37,23 @@ TEST_F(Pelican, GrabsCarriesAndThrowsThroughNoWall) {
   EXPECT_EQ(victim->health, 82) << "one and a half times what the crate can take, twice as hard";
   EXPECT_EQ(sheltered->health, 100);
   EXPECT_FALSE(crate) << "it broke of that";
+}
+
+/// Or it would lie there white from then on.
+TEST_F(Pelican, LetsGoOfWhatWasJustHitWithItsOwnLook) {
+  const auto crate = Crate({0, 0.6f, 12});
+  const auto look = crate->GetComponent<Renderer>();
+  const auto own = look->sharedMaterial();
+  Take("weapons/pelican");
+  crate->GetComponent<DamageableBody>()->TakeDamage(1);
+  world.Step();
+  ASSERT_NE(look->sharedMaterial(), own) << "it flashes";
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
+  world.Run(1);
+  EXPECT_EQ(look->material()->Name(), "held");
+  Take("weapons/jay");
+  world.Run(1);
+  EXPECT_EQ(look->sharedMaterial(), own);
 }
 
 TEST_F(Pelican, ShowsHimTheSameSideOfWhatItHolds) {

@@ -67,6 +67,15 @@ TEST_F(BreakApart, ShowsItsWeakPointsOneAtATime) {
   }
 }
 
+/// Its light beats for as long as it can be hurt.
+TEST_F(BreakApart, ShowsAWeakPointThatWasHitAsBefore) {
+  const auto look = Shown().at(0)->GetComponentInChildren<Renderer>();
+  EXPECT_EQ(look->sharedMaterial(), walker->weakPointMaterials[0]);
+  Shown()[0]->TakeDamage(1);
+  world.Run(0.5f);
+  EXPECT_EQ(look->sharedMaterial(), walker->weakPointMaterials[0]);
+}
+
 TEST_F(BreakApart, FallsOnWhomItHangsOverUntilItGoesHome) {
   Begin("Hover");
   std::vector<BreakApartState> states;

@@ -15,13 +15,13 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/tints/RendererTint.h"
-#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 
 namespace halvorn {
 
@@ -131,8 +131,8 @@ void GravityToggleEnemy::OnAllBodiesDestroyed() {
 // ---- Its eyes ----------------------------------------------------------------------------------
 
 static void Paint(const DamageableBody& eye, const std::vector<Ref<Material>>& materials) {
-  if (const auto lid = eye.GetComponentInChildren<Renderer>()) lid->SetMaterials(materials);
-  if (eye.tintGroup) eye.tintGroup->CaptureAll();  // what it goes back to when it was hit
+  if (const auto lid = eye.GetComponentInChildren<Renderer>())
+    RendererStateCache::PutOn(*lid, materials);
 }
 
 /// Another one opens; it may be the same again.

@@ -34,6 +34,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -298,7 +299,8 @@ void BreakApartEnemy::RevealWeakPoint() {
   shownPoint_ = weakPoints[Random::Range(0, weakPoints.size())];
   shownPoint_->invulnerable = false;
   const auto renderer = shownPoint_->GetComponentInChildren<Renderer>();
-  if (renderer && !weakPointMaterials.empty()) renderer->SetMaterials(weakPointMaterials);
+  if (renderer && !weakPointMaterials.empty())
+    RendererStateCache::PutOn(*renderer, weakPointMaterials);
   GrowWeakPoint();
 }
 
