@@ -183,17 +183,21 @@ bool GUI::Button(Rect place, std::string_view text, float fontSize) {
   return IsPressedByKey(place) || IsClicked(place);
 }
 
-float GUI::Slider(Rect place, float value, float low, float high) {
+float GUI::Slider(Rect place, float value, float low, float high, bool isWhole) {
   const float share = Mathf::InverseLerp(low, high, value);
   Sheet& sheet = Fresh();
   sheet.AddRect(Upwards(place), {0, 0, 1, 1}, kPanel);
   sheet.AddRect(Upwards({place.x, place.y, place.width * share, place.height}), {0, 0, 1, 1},
                 Color(0.95f, 0.75f, 0.45f, 0.9f));
   Add(sheet);
-  if (IsPressedByKey(place))
-    return share > 0.99f ? low : Mathf::Lerp(low, high, std::round(10 * share + 1) / 10);
-  const bool isHeld = IsOver(place) && Input::GetMouseButton(0);
-  return isHeld ? Mathf::Lerp(low, high, (PointerPlace().x - place.x) / place.width) : value;
+  if (IsPressedByKey(place)) {
+    if (share > 0.99f) return low;
+    const float next = Mathf::Lerp(low, high, std::round(10 * share + 1) / 10);
+    return isWhole ? Mathf::Max(std::round(next), value + 1) : next;
+  }
+  if (!IsOver(place) || !Input::GetMouseButton(0)) return value;
+  const float at = Mathf::Lerp(low, high, (PointerPlace().x - place.x) / place.width);
+  return isWhole ? std::round(at) : at;
 }
 
 bool GUI::Toggle(Rect place, bool on, std::string_view text) {

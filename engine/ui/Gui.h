@@ -41,8 +41,8 @@ struct GUI {
   static bool HasPointer();
   /// True in the frame in which it is clicked.
   static bool Button(Rect place, std::string_view text, float fontSize = 14);
-  /// The new value, while it is dragged.
-  static float Slider(Rect place, float value, float low, float high);
+  /// The new value, while it is dragged. Whole numbers go by whole steps, by keys at least one.
+  static float Slider(Rect place, float value, float low, float high, bool isWhole = false);
   /// The new state.
   static bool Toggle(Rect place, bool on, std::string_view text);
 
