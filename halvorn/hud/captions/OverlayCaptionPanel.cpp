@@ -215,10 +215,12 @@ void OverlayCaptionPanel::FollowPages() {
   SetAlpha(mainGroup, 0);  // it comes in anew
 }
 
-/// Lines name keys, or the buttons of a controller.
+/// Lines name keys, or the buttons of a controller, and show them.
 void OverlayCaptionPanel::FollowDevice() {
   const bool usesJoystick = InputManager::IsUsingJoystick();
-  if (std::exchange(usesJoystick_, usesJoystick) != usesJoystick) Translate();
+  if (std::exchange(usesJoystick_, usesJoystick) == usesJoystick) return;
+  Translate();
+  if (const CaptionLine* line = CurrentLine()) ShowImage(*line);
 }
 
 // ---- What hurries it ---------------------------------------------------------------------------
@@ -274,14 +276,19 @@ void OverlayCaptionPanel::PrepareLine() {
   if (sequence != before) return;  // something else is told then
   const bool hasBox = line->HasLabel() && !plainMode;
   SetAlpha(labelGroup, hasBox ? 1 : 0);
-  if (hasBox && lineImage) {
-    const bool isQueued = line->useQueuedImage && queuedImage;
-    const Ref<Sprite> own = line->deviceImage.Current() ? line->deviceImage.Current() : line->image;
-    lineImage->sprite = isQueued ? std::exchange(queuedImage, {}) : own;
-    lineImage->gameObject->SetActive(bool(lineImage->sprite));
+  if (hasBox) {
+    takenImage_ = line->useQueuedImage ? std::exchange(queuedImage, {}) : nullptr;
+    ShowImage(*line);
   }
   if (hasBox && labelText) labelText->text = ToUpper(sequence->GetLineLabel(line_));
   if (captionPanel) line->HasPrompts() ? captionPanel->Show(*line) : captionPanel->Hide();
+}
+
+void OverlayCaptionPanel::ShowImage(const CaptionLine& line) {
+  if (!lineImage) return;
+  const Ref<Sprite> own = line.deviceImage.Current() ? line.deviceImage.Current() : line.image;
+  lineImage->sprite = takenImage_ ? takenImage_ : own;
+  lineImage->gameObject->SetActive(bool(lineImage->sprite));
 }
 
 void OverlayCaptionPanel::Speak(const CaptionLine& line) {

@@ -125,6 +125,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void FollowDevice();
   void Enter(Stage stage);
   void PrepareLine();
+  void ShowImage(const CaptionLine& line);
   void StartLine();
   void Type();
   void TypeLetter();
@@ -150,6 +151,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   bool usesJoystick_ = false;              ///< in the last frame
   std::vector<std::string> reportedKeys_;  ///< in this frame
   Ref<CaptionSequence> queued_;
+  Ref<Sprite> takenImage_;     ///< that was queued for this line; may be none
   Ref<RectTransform> anchor_;  ///< where it stands
   Vector2 fullSize_;
   float openness_ = 0;

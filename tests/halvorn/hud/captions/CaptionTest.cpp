@@ -1,5 +1,6 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
@@ -185,14 +186,19 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
 }
 
 TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
+  const auto pads = Resources::Load<Sprite>("hud/lift"), keys = Resources::Load<Sprite>("hud/coin");
   told->lines[0].text = "Fire with {Fire1}.";
+  told->lines[0].label = "These";
+  told->lines[0].deviceImage = {true, pads, keys};
   tracker->Show(told, false, false);
   world.Run(1.5f);
   EXPECT_EQ(panel->lineText->text, "Fire with MOUSE 1.");
+  EXPECT_EQ(panel->lineImage->sprite, keys);
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
   InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "A")->id, 1);
   world.Run(0.1f);
   EXPECT_EQ(panel->lineText->text, "Fire with RT.");
+  EXPECT_EQ(panel->lineImage->sprite, pads);
 }
 
 TEST_F(Told, SaysWhatToDoInTheLanguageThatHeChoosesMeanwhile) {
