@@ -59,21 +59,28 @@ void DisplayFitter::LateUpdate() {
   found->SetAlpha(Mathf::MoveTowards(found->Alpha(), alpha, kFade * Time::unscaledDeltaTime));
 }
 
-void DisplayFitter::Fit() {
+/// Each where it may stand: in a fight or before the board, where the game waits, over a page.
+void DisplayFitter::FitCaptions() {
   constexpr float kBetweenHands = 480, kReadable = 400;
   constexpr float kCaption = 900, kBeside = 600;  // over a page, and what stands beside it there
-  const float wide = std::min(kCaption, room_.x - kBeside);
-  for (std::size_t i = 0; i < captions.size(); ++i) {
-    const bool isNarrow = i == 0 && !isAtBoard_;  // there, four lines would lie on the board's keys
-    captions[i]->SetSize(Axis::Horizontal,
-                         isNarrow ? std::max(kBetweenHands * PartOf(room_), kReadable) : wide);
-  }
-  // Over a page there is only the strip above its disc, which grows less than the display does.
+  for (const Ref<RectTransform>& caption : captions)
+    caption->SetSize(Axis::Horizontal, std::min(kCaption, room_.x - kBeside));
+  // Below the board's keys, which grow less than the display does, there is room for two lines.
+  constexpr float kBelowKeys = 0.168f, kTwoLines = 121, kBelow = 20, kBesideBoard = 320;
+  captions.front()->SetSize(Axis::Horizontal,
+                            isAtBoard_ ? std::min(kCaption, room_.x - kBesideBoard)
+                                       : std::max(kBetweenHands * PartOf(room_), kReadable));
+  const float below = isAtBoard_ ? room_.y * kBelowKeys - kTwoLines : kBelow;
+  captions.front()->SetAnchoredPosition({0, std::clamp(below, 0.f, kBelow)});
+  // Over a page there is only the strip above its disc.
   constexpr float kStrip = 0.124f, kHeight = 96, kUsual = 28;
-  if (!captions.empty())
-    captions.back()->SetAnchoredPosition({captions.back()->AnchoredPosition().x,
-                                          -std::clamp(room_.y * kStrip - kHeight, 0.f, kUsual)});
+  captions.back()->SetAnchoredPosition({captions.back()->AnchoredPosition().x,
+                                        -std::clamp(room_.y * kStrip - kHeight, 0.f, kUsual)});
   if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
+}
+
+void DisplayFitter::Fit() {
+  if (!captions.empty()) FitCaptions();
   // In a large display, what he holds and what he is to do leave room for what is said.
   constexpr float kRoom = 1480;
   const Vector3 part = Vector3::One * std::min(room_.x / kRoom, 1.f);

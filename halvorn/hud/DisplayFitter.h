@@ -32,6 +32,7 @@ class DisplayFitter : public Behaviour {
 
  private:
   void Fit();
+  void FitCaptions();
   void FoldPanels(const RectTransform& hand) const;
   void FitBody();
   void KeepBelowCrosshair() const;

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "engine/World.h"
+#include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
@@ -14,7 +15,11 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/MapViewCamera.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
@@ -112,6 +117,34 @@ TEST_P(TextRoom, IsThereForWhatLevelsOfferAndPay) {
       for (std::size_t i = 0; i < choice.modifiers.size(); ++i)
         result->modifierPanels.at(i)->ShowModifier(choice.modifiers[i]);
       Expect(*board);
+    }
+}
+
+TEST_P(TextRoom, IsThereBelowTheKeysOfTheBoard) {
+  Screen::SetResolution(1280, 720, FullScreenMode::Windowed);
+  SaveManager::Instance()->options.interfaceScale = 1.5f;
+  SaveManager::InterfaceScaleChanged.Raise();
+  const auto board = RunResultsPresenter::Instance();
+  board->MovePlayerToStandPoint();
+  board->ShowOutcome(RunResultsPresenter::Outcome::Choices);
+  board->ShowChoicePanel();
+  world.Run(3);
+  float lowest = Mathf::kInfinity;  // pixels
+  for (const auto& key : board->choicePanelAnimator->GetComponentsInChildren<BindingGlyph>())
+    lowest = std::min(
+        lowest, Camera::main()->WorldToScreenPoint(RectTransform::Of(*key)->WorldCorners()[0]).y);
+  ASSERT_GT(lowest, 0);
+  ASSERT_LT(lowest, 720);
+
+  const auto told = OverlayCaptionPanel::Instance();
+  const auto settings = CaptionSettings::Instance();
+  for (const auto* list :
+       {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
+    for (const Ref<CaptionSequence>& caption : *list) {
+      told->ShowOverlay(caption, false, true);
+      world.Run(1);
+      EXPECT_LE(RectTransform::Of(*told->panel)->WorldCorners()[1].y, lowest + 2)
+          << caption->Name() << ": " << told->lineText->text;
     }
 }
 
