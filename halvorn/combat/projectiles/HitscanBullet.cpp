@@ -137,12 +137,14 @@ void HitscanBullet::ShowImpact() {
 
 void HitscanBullet::Hurt(GameObject& target, const RaycastHit& hit) const {
   if (owner) DamageableBody::TellIfItHolds(owner->GetComponent<StunnableBody>(), target);
-  const DamageInfo blow{.amount = damage,
-                        .instigator = owner ? owner->transform : nullptr,
-                        .source = owner ? owner->transform : nullptr,
-                        .cause = weapon_,
-                        .point = hit.point,
-                        .normal = hit.normal};
+  DamageInfo blow{.amount = damage,
+                  .instigator = owner ? owner->transform : nullptr,
+                  .source = owner ? owner->transform : nullptr,
+                  .cause = weapon_};
+  if (weapon_) {  // else a machine sprays, and each bullet would ring on the crate before him
+    blow.point = hit.point;
+    blow.normal = hit.normal;
+  }
   // Only the first one above it: whoever carries a shield isn't hurt through it.
   const auto health = target.GetComponentInParent<HealthComponent>();
   if (!health) return target.SendMessageUpwards(damageMessage, blow);

@@ -555,6 +555,11 @@ TEST_F(WayToFire, RingsOnWhatItHurtsAndOnNothingElse) {
       EXPECT_EQ(rings() > 0, bool(body)) << weapon;
       Object::Destroy(body ? body->gameObject : nullptr);
     }
+  const auto crate = Target({40, 1.5f, 10}, 1000);  // where nothing of the others lies about
+  Object::Instantiate(Resources::Load<GameObject>("enemies/sweeper/bullet"), Vector3(40, 1.5f, 2),
+                      Quaternion::Identity);
+  EXPECT_EQ(rings(), 0);
+  EXPECT_LT(crate->health, 1000);
 }
 
 TEST_F(WayToFire, HitsWhatStandsNearerThanTheMuzzle) {
