@@ -105,6 +105,23 @@ TEST_F(HeldWeapon, StaysInTheHandAsItStrikes) {
     }
 }
 
+/// He has raised it, and reaches for a lever.
+TEST_F(HeldWeapon, StrikesNothingWhileHisHandsAreNeeded) {
+  const auto box = Box({0, 1.5f, 1.9f}, {3, 3, 1})->gameObject;
+  box->layer = Layer::Breakable;
+  const auto body = box->AddComponent<DamageableBody>();
+  body->health = body->maxHealth = 100;
+  slot->Equip(Resources::Load<WeaponItem>("weapons/ibis"));
+  for (const bool areNeeded : {true, false}) {
+    world.Run(1);
+    Fire(0.1f);
+    if (areNeeded) player->LockControl();
+    world.Run(1);
+    EXPECT_EQ(body->health == 100, areNeeded);
+    player->UnlockControl();
+  }
+}
+
 /// Or he would think that he still hurts somebody.
 TEST_F(HeldWeapon, KicksNoMoreOnceItIsDry) {
   for (const char* weapon : {"weapons/hoopoe", "weapons/lyrebird"}) {

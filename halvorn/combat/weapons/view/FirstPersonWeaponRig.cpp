@@ -17,6 +17,7 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/effects/triggers/RandomPitchAudio.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/Looks.h"
@@ -80,7 +81,14 @@ void FirstPersonWeaponRig::PickRandomProfile() {
   SetProfileActive(profiles[next].name, true);
 }
 
+/// He puts it away for an edge or a lever, and strikes nobody any more when he is dead.
+static bool IsInHand() {
+  const auto player = PlayerCharacter::Instance();
+  return !player || (player->HasFreeHands() && !player->IsDead());
+}
+
 void FirstPersonWeaponRig::Swing() {
+  if (!IsInHand()) return ResetAttack();
   RandomPitchAudio::PlayOneShot(CachedAudioSource(), swingSounds, swingPitchRange);
   SetHandState(kReadyState, false);
   SetHandState(kSwingState, true);
@@ -92,6 +100,7 @@ void FirstPersonWeaponRig::Swing() {
 }
 
 void FirstPersonWeaponRig::Impact() {
+  if (!IsInHand()) return ResetAttack();
   constexpr LayerMask kUntouched = 1u << Layer::IgnoreRaycast | 1u << Layer::ThrownWeapon |
                                    1u << Layer::HiddenSegment | 1u << Layer::Shell |
                                    1u << Layer::Player;
