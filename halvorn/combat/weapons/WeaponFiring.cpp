@@ -133,7 +133,7 @@ bool WeaponController::IsDry(const WeaponItem& weapon) const {
   constexpr float kBreath = 0.15f;
   const float least = LeastAmmo(weapon);
   const float needed = ranDry_ && weapon.automatic ? Mathf::Max(least, maxAmmo * kBreath) : least;
-  return ammo < needed || (weapon.magazineSize != 0 && loadedAmmo < needed);
+  return ammo < needed || (weapon.HasMagazine() && loadedAmmo < needed);
 }
 
 void WeaponController::Click(const WeaponItem& weapon) {

@@ -98,9 +98,12 @@ void WeaponItem::OnLoaded() {
       Resources::TellFault(*this, name, Text(name, " goes up to ", kMost, ", not to ", *count));
       *count = kMost;
     }
-  if (ammoPerShot > 0 && statBase <= 0)
+  const float most = HasMagazine() ? Mathf::Min(magazineSize, statBase) : statBase;
+  const float least = ammoPerSecond ? 0 : ammoPerShot;  // what pours takes what there is
+  if (ammoPerShot > 0 && (most <= 0 || most < least))
     Resources::TellFault(*this, "ammoPerShot",
-                         "It never fires: ammoPerShot is taken from statBase, and that is 0");
+                         Text("It never fires: a shot takes ", ammoPerShot, " of the ", most,
+                              " that it holds, by its statBase and magazineSize"));
   if (splits && !splitWeapon)
     Resources::TellFault(*this, "splits", "It splits into nothing without a splitWeapon");
 }

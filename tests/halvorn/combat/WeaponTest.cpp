@@ -164,6 +164,12 @@ TEST_F(Weapon, UsesUpAndRefillsItsAmmunition) {
   EXPECT_EQ(hand->ammo, 9);
   world.Run(2);
   EXPECT_EQ(hand->ammo, 10);
+
+  item->magazineSize = 2;
+  item->reloadRate = 0;  // nothing would fill it
+  hand->Equip(item);
+  for (int i = 0; i < 4; ++i) Fire(0.25f);
+  EXPECT_EQ(hand->ammo, 6);
 }
 
 TEST_F(Weapon, FiresInBurstsWhenItIsHeldThoughItRanDry) {
