@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/CharacterController.h"
@@ -41,6 +42,8 @@ void MovingPlatform::Start() {
 }
 
 void MovingPlatform::TakePath() {
+  if (pathObject->transform->IsChildOf(*transform))
+    Log::Error("Its stops move along with it, so it never gets there: set them beside it", this);
   gameObject->layer = Layer::Platform;
   for (Transform* child : pathObject->transform->Children()) {
     if (child->gameObject->activeSelf()) {
