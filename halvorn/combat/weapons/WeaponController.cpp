@@ -153,6 +153,7 @@ void WeaponController::TakeInHand(const WeaponItem& weapon) {
   model_ = object->GetComponent<ItemViewModel>();
   model_->owner = this;
   firePoint = model_->NextFirePoint();
+  if (!firePoint) Log::Error("It can't fire without a defaultFirePoint", model_.Get());
   muzzlePoint = model_->MuzzlePoint();
   if (weapon.grapple) thrown_ = object->GetComponentInChildren<ReturningThrownWeapon>();
   if (thrown_) thrown_->owner = this;

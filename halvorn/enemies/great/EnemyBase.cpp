@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
@@ -164,6 +165,8 @@ void EnemyBase::Engage() {
   currentPart_ = openingParts.empty() ? nullptr : openingParts.front();
   activeStages_ = engagedStages;
   RefreshPart();
+  if (!currentPart_ && !engagedStages.empty())
+    Log::Error("It never attacks without openingParts", this);
   if (!currentPart_) return;
   partStartTime_ = Time::time + currentPart_->leadIn;  // or the first one would never show itself
   if (gunner_) gunner_->SetEnabled(false);
