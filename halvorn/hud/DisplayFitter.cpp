@@ -16,7 +16,8 @@
 
 namespace halvorn {
 
-DESCRIBE(DisplayFitter, FIELDS(hands, wishes, effects, body, captions, notices, opponent, found))
+DESCRIBE(DisplayFitter,
+         FIELDS(hands, wishes, effects, card, body, captions, notices, opponent, found))
 
 constexpr float kEdge = 48;  // canvas units
 
@@ -82,10 +83,13 @@ void DisplayFitter::FitCaptions() {
 void DisplayFitter::Fit() {
   if (!captions.empty()) FitCaptions();
   // In a large display, what he holds and what he is to do leave room for what is said.
-  constexpr float kRoom = 1480;
-  const Vector3 part = Vector3::One * std::min(room_.x / kRoom, 1.f);
-  for (RectTransform& hand : Alive(hands)) hand.SetLocalScale(part);
-  wishes->SetLocalScale(part);
+  const auto fit = [&](RectTransform& part, float most) {
+    part.SetLocalScale(Vector3::One * std::min(room_.x / most, 1.f));
+  };
+  constexpr float kRoom = 1480, kCardRoom = 1700;
+  for (RectTransform& hand : Alive(hands)) fit(hand, kRoom);
+  fit(*wishes, kRoom);
+  fit(*card, kCardRoom);
 
   // Below those wishes two plates stand on each other, or else beside each other.
   constexpr float kColumn = 812, kShort = 104, kLong = 328;

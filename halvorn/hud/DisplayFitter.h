@@ -20,6 +20,7 @@ class DisplayFitter : public Behaviour {
   std::vector<Ref<RectTransform>> hands;  ///< hold the weapons' panels, which fold
   Ref<RectTransform> wishes;              ///< what the level asks for
   Ref<RectTransform> effects;             ///< what he has used and still works, below those
+  Ref<RectTransform> card;                ///< of the level, when one has arrived
   Ref<RectTransform> body;  ///< how he is; no larger than usual beside the board's keys
   std::vector<Ref<RectTransform>> captions;  ///< in a fight, between what they hold; then others
   Ref<RectTransform> notices;                ///< above those

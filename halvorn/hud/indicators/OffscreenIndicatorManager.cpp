@@ -33,6 +33,7 @@ DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, el
                                            iconBaseSize, lastMachines, crosshairRadius, keptFree))
 
 constexpr float kPeak = 1.2f;  ///< of the ellipse while it pulses
+constexpr float kMark = 32;    ///< canvas units: half of a mark of the usual size
 
 /// When his eye is where he sees from; before, marks would leap by each step of his body.
 AT_START(Frame::On(Frame::kAudio, [] {
@@ -109,8 +110,8 @@ void OffscreenIndicatorManager::DrawFrame(const IndicatorEllipse& ellipse) const
 
 /// Panels and lists change slowly.
 void OffscreenIndicatorManager::FindTakenPlaces() {
-  constexpr double kInterval = 0.25;     // seconds
-  constexpr float kMark = 32, kGap = 8;  // canvas units: half of a mark, and between them
+  constexpr double kInterval = 0.25;  // seconds
+  constexpr float kGap = 8;           // canvas units between marks and plates
   if (Time::unscaledTime < nextSurvey_) return;
   nextSurvey_ = Time::unscaledTime + kInterval;
   taken_.clear();
@@ -138,13 +139,17 @@ void OffscreenIndicatorManager::FindTakenPlaces() {
   }
 }
 
-/// Lists beside the compass would cover the marks at its ends, so it stops before them.
+/// Lists beside the compass would cover the marks at its ends, so it stops before them; and what
+/// stands above it would cover large ones, so it hangs lower.
 void OffscreenIndicatorManager::FitCompass() {
   const Ref<RectTransform> bar = RectTransform::Of(*compassBar);
   if (widestCompass_ == 0) {
     widestCompass_ = bar->Width();
+    compassHeight_ = bar->AnchoredPosition().y;
     compassOpacity_ = compassBar->color.a;
   }
+  const float larger = Mathf::Max(HudIndicatorSettings::ScaleFactor() - 1, 0.f);
+  bar->SetAnchoredPosition({bar->AnchoredPosition().x, compassHeight_ - kMark * larger});
   const auto corners = bar->WorldCorners();
   const float height = Mathf::Lerp(corners[0].y, corners[2].y, 0.5f) / Screen::height();
   float half = 0.5f;  // of the picture

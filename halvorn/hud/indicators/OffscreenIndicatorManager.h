@@ -77,6 +77,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those
   float widestCompass_ = 0;                ///< canvas units; 0 until it was read
+  float compassHeight_ = 0;                ///< with marks of the usual size
   float compassOpacity_ = 0;               ///< of its line while there are marks
   IndicatorMode appliedMode_{-1};
   bool isInset_ = true;

@@ -12,6 +12,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/HudValueBar.h"
@@ -202,6 +203,13 @@ TEST_F(Display, LaysNoNameBelowWhatIsSaid) {
   world.Run(1.5f);
   const RectTransform& told = *OverlayCaptionPanel::Instance()->panel;
   EXPECT_LT(RectTransform::Of(*plate)->WorldCorners()[2].x, told.WorldCorners()[0].x);
+
+  const Ref<GameObject> card = AnimatedEntryScreen::Instance()->card;
+  card->transform->SetLocalScale(Vector3::One);
+  card->SetActive(true);
+  world.Run(0.1f);
+  const RectTransform& aim = *RectTransform::Of(*card->transform->Find("Aim"));
+  EXPECT_GT(aim.WorldCorners()[0].x, told.WorldCorners()[2].x);
 }
 
 TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
