@@ -4,6 +4,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -11,7 +12,13 @@
 
 namespace halvorn {
 
-DESCRIBE(IntroductionFilm, FIELDS(length, fadeTime, veil, stage, skipHint, skipRing, skipTime))
+DESCRIBE(IntroductionFilm,
+         FIELDS(length, fadeTime, veil, stage, skipHint, skipText, skipRing, skipTime))
+
+void IntroductionFilm::Awake() {
+  if (skipText && SaveManager::Options().interactHoldAfterUse)
+    skipText->text = "Skip the introduction";  // it is translated later
+}
 
 void IntroductionFilm::Start() {
   if (const auto hud = HudManager::Instance()) hud->HideHud(0);

@@ -7,6 +7,7 @@
 namespace engine {
 class CanvasGroup;
 class Image;
+class Label;
 }  // namespace engine
 
 namespace halvorn {
@@ -19,12 +20,14 @@ class IntroductionFilm : public Behaviour {
   Ref<CanvasGroup> veil;      ///< between the two
   Ref<GameObject> stage;      ///< what is filmed, and by whom
   Ref<CanvasGroup> skipHint;  ///< comes up with the first key
+  Ref<Label> skipText;        ///< in it
   Ref<Image> skipRing;        ///< fills while the key is held
   float skipTime = 0.5f;      ///< seconds that it has to be held
 
   Delegate<void(bool)> onEnded;  ///< with whether it was skipped
 
  protected:
+  void Awake() override;
   void Start() override;
   void Update() override;
 
