@@ -78,6 +78,10 @@ static std::vector<Ref<WorldItem>> FindMovable() {
 void ItemShuffler::Update() {
   const auto level = LevelManager::Instance();
   if (!IsRunning() || !level || !level->musicStarted || !LevelManager::CanAct()) return;
+  const auto items = FindMovable();
+  const bool wasAlone = std::exchange(isAlone_, items.size() < 2);
+  if (isAlone_ && !wasAlone) StopCountdown();  // it has nobody to change with
+  if (isAlone_) return;
   ShowCountdown();
   if (FollowsFirst()) return;
   if (!IsPlayerWithOne()) timer_ += Time::deltaTime * CheatCommands::litPropFactor;
@@ -85,7 +89,6 @@ void ItemShuffler::Update() {
   if (warning > 0)
     SetLight(lightIntensity * Mathf::Clamp01(TweenUtility::EaseInCubic(warning, 0, 1, warnTime)));
   if (timer_ <= period) return;
-  const auto items = FindMovable();
   if (std::ranges::any_of(items, [](const Ref<WorldItem>& item) {
         return WorldItem::WouldEnclosePlayer(item->transform->Position());
       })) {
@@ -94,7 +97,7 @@ void ItemShuffler::Update() {
   }
   timer_ = 0;
   SetLight(0);
-  if (items.size() > 1) Shuffle();  // alone it has nobody to change with
+  Shuffle();
 }
 
 bool ItemShuffler::FollowsFirst() {
@@ -103,6 +106,13 @@ bool ItemShuffler::FollowsFirst() {
   if (!first || first == Ref<ItemShuffler>(this)) return false;
   timer_ = first->timer_;
   return true;
+}
+
+void ItemShuffler::StopCountdown() {
+  timer_ = nextHudUpdate_ = 0;
+  SetLight(0);
+  if (item_ && item_->hudIcon) item_->hudIcon->ShowName(item_->GetLocalizedName());
+  if (const auto sign = GetComponent<MapIconView>()) sign->ShowText("");
 }
 
 void ItemShuffler::ShowCountdown() {

@@ -37,12 +37,14 @@ class ItemShuffler : public Behaviour {
  private:
   bool FollowsFirst();
   void ShowCountdown();
+  void StopCountdown();
   void SetLight(float intensity);
 
   Ref<WorldItem> item_;
   Ref<StunnableBody> body_;
   float timer_ = 0;          ///< seconds since the last time
   float nextHudUpdate_ = 0;  ///< real time
+  bool isAlone_ = false;
 
   TYPE(ItemShuffler, Behaviour)
 };

@@ -201,6 +201,20 @@ TEST_F(ItemLinks, ChangePlacesSoThatNoneStays) {
   EXPECT_EQ(places.size(), before.size());
 }
 
+/// Or somebody would wait for what never comes.
+TEST_F(ItemLinks, CountDownOnlyWhileThereIsSomethingToChangeWith) {
+  const auto shuffler = Put("props/carousel", 0)->GetComponent<ItemShuffler>();
+  const auto sun = Put("props/sun", 30);
+  world.Run(5);
+  EXPECT_LT(shuffler->TimeLeft(), shuffler->period - 4);
+  sun->Collect();
+  world.Run(5);
+  EXPECT_EQ(shuffler->TimeLeft(), shuffler->period);
+  Put("props/sun", 30);
+  world.Run(5);
+  EXPECT_LT(shuffler->TimeLeft(), shuffler->period - 4);
+}
+
 TEST_F(ItemLinks, ChangePlacesWithoutStickingInAWall) {
   const auto shuffler = Put("props/carousel", 0)->GetComponent<ItemShuffler>();
   const auto lock = Put("props/lock", 10), sun = Put("props/sun", 20);
