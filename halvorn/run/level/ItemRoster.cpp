@@ -41,24 +41,26 @@ static void TellOfUnknownTags(const std::vector<Ref<Room>>& rooms) {
                    room.Get());
 }
 
-/// No level that draws one of them would ever stand.
-static void DropThoseWithoutActor(std::vector<Ref<ModuleIdentity>>& list) {
+/// No level that draws one without an actor would ever stand.
+static void CheckActors(std::vector<Ref<ModuleIdentity>>& list, bool isMounted = false) {
   std::erase_if(list, [](const Ref<ModuleIdentity>& entry) {
     if (!entry->actorBody) Log::Error(Text(entry->Name(), " has no actor"), entry.Get());
     return !entry->actorBody;
   });
+  for (const ModuleIdentity& entry : Alive(list))
+    if (entry.actorTags.empty() && !isMounted)
+      Log::Error(Text(entry.Name(), " has no actorTags, and levels no spot for it"), &entry);
 }
 
 void ItemRoster::Awake() {
   SingletonBehaviour::Awake();
-  for (auto* list : {&actorListA, &actorListB, &actorListC, &mountActorList})
-    DropThoseWithoutActor(*list);
+  for (auto* list : {&actorListA, &actorListB, &actorListC}) CheckActors(*list);
+  CheckActors(mountActorList, true);
   const auto settings = ContentRollSettings::Instance();
   auto floors = settings->floorDefinitions;
   floors.insert(floors.end(), {settings->laterFloor, settings->singleChoiceFloor});
   for (FloorDefinition& floor : Alive(floors))
-    for (auto* list : {&floor.actorListB, &floor.actorListC, &floor.called})
-      DropThoseWithoutActor(*list);
+    for (auto* list : {&floor.actorListB, &floor.actorListC, &floor.called}) CheckActors(*list);
   std::set<std::string> names;  // levels ask for things by them
   for (const Ref<WorldItem>& item : AllItems())
     if (item && !names.insert(item->nameKey).second)
