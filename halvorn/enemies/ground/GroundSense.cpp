@@ -64,21 +64,31 @@ bool GroundSense::IsGround(Vector3 place, float deepest) const {
 
 // ---- Leaping at him ----------------------------------------------------------------------------
 
-/// Ground is looked for from above, also where he stands higher than its eye.
+/// Ground is looked for from above, also where he stands higher than its eye: as deep as its own,
+/// for what he stands on may be a drum or a crate.
 static Vector3 NeverDown(Vector3 way) { return {way.x, std::max(way.y, 0.f), way.z}; }
+static float DownToItsOwn(Vector3 way) { return GroundSense::kDeepest + std::max(way.y, 0.f); }
 
 /// The edges of a gap hold him, though a ray falls through it.
 bool GroundSense::IsGroundBelowHim(Vector3 way) const {
   constexpr float kFoot = 0.3f;  // metres
   const Vector3 his = eye_->Position() + NeverDown(way);
   const Vector3 ahead = feet_->Forward() * kFoot, aside = feet_->Right() * kFoot;
-  return IsGround(his) || IsGround(his + ahead) || IsGround(his - ahead) || IsGround(his + aside) ||
-         IsGround(his - aside);
+  const float deepest = DownToItsOwn(way);
+  const auto isGround = [&](Vector3 off) { return IsGround(his + off, deepest); };
+  return isGround({}) || isGround(ahead) || isGround(-ahead) || isGround(aside) || isGround(-aside);
 }
 
 bool GroundSense::IsOpenAboveHim(Vector3 way) const {
   return !Physics::Raycast(eye_->Position() + SpatialMath::Flatten(way), Vector3::Down, -way.y,
                            kFirmLayers);
+}
+
+bool GroundSense::IsOpenUpTo(Vector3 way) const {
+  const Vector3 level = SpatialMath::Flatten(way);
+  return way.y <= kHighestLedge && IsClear(Vector3::Up, way.y) &&
+         !Physics::Raycast(eye_->Position() + Vector3::Up * way.y, level, level.Magnitude(),
+                           kSolidLayers);
 }
 
 /// Neither short of him nor behind him it would fall. An edge along its way is ground enough.
@@ -87,7 +97,8 @@ bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
   const Vector3 level = SpatialMath::Flatten(way), ahead = level.Normalized();
   const Vector3 his = from + NeverDown(way), beyond = his + ahead * kOvershoot;
   const Vector3 aside = Vector3::Cross(Vector3::Up, ahead) * kAside;
-  return IsGround(his) && (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
+  return IsGround(his, DownToItsOwn(way)) &&
+         (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
 }
 
 // ---- Up to him ---------------------------------------------------------------------------------

@@ -15,6 +15,7 @@ class GroundSense {
   static constexpr float kHighestLedge = 4.5f;  ///< metres that it leaps up at once
   static constexpr float kRunUp = 2;            ///< metres from a wall that it leaps up
   static constexpr float kOvershoot = 2.5f;     ///< metres that a leap may go too far
+  static constexpr float kDeepest = 2.6f;       ///< metres below its eye that it walks down
 
   GroundSense() = default;
   GroundSense(Ref<Transform> feet, Ref<Transform> eye, Ref<TargetTracker> tracker)
@@ -28,11 +29,12 @@ class GroundSense {
   bool IsGroundAhead(Vector3 way) const;
   bool IsStepDown(Vector3 way) const;  ///< too high to walk up again
   /// Below a place at the height of its eye: at most so deep, or as deep as its target stands.
-  bool IsGround(Vector3 place, float deepest = 2.6f) const;
+  bool IsGround(Vector3 place, float deepest = kDeepest) const;
 
   // While it has a target; `way` leads to him.
   bool IsGroundBelowHim(Vector3 way) const;
   bool IsOpenAboveHim(Vector3 way) const;         ///< up to where it stands, high above him
+  bool IsOpenUpTo(Vector3 way) const;             ///< straight up, and over to him; no higher wall
   bool CanLand(Vector3 from, Vector3 way) const;  ///< from a place at the height of its eye
   struct Ledge {
     float height = 0, distance = 0;  ///< metres, from its feet; no height where there is none

@@ -261,10 +261,11 @@ void WanderingCreature::Leap() {
   edge_ = transform->Position().y + ledge.height;
   leapDirection_ = climbs_ ? ledge.into : SpatialMath::Flatten(transform->Forward()).Normalized();
   const float push = LeapPush(), far = SpatialMath::Flatten(TargetWay()).Magnitude();
-  const float rise = push / body_->Mass(), fall = std::max(0.f, -TargetWay().y);
-  const float inAir = (rise + std::sqrt(rise * rise - 2 * Physics::gravity->y * fall)) /
-                      -Physics::gravity->y;  // seconds
-  leapSpeed_ = leapsShort_ || fall > kStepDown ? std::min(airSpeed, far / inAir) : airSpeed;
+  const float rise = push / body_->Mass(), up = TargetWay().y;
+  const float atHim = std::sqrt(std::max(0.f, rise * rise + 2 * Physics::gravity->y * up));
+  const float inAir = (rise + atHim) / -Physics::gravity->y;  // seconds
+  const bool aims = leapsShort_ || up < -kStepDown || up > kLeapsUp;
+  leapSpeed_ = aims ? std::min(airSpeed, far / inAir) : airSpeed;
   speed_ = std::min(std::max(speed_, airSpeed / 2), leapSpeed_);
   if (climbs_) {  // or it would rub on the wall, and fall short
     speed_ = 0;
@@ -281,7 +282,7 @@ float WanderingCreature::LeapPush() const {
   constexpr float kOver = 0.4f, kOverEdge = 0.9f;  // metres
   const float usual = pounceForce * TimeScaleUtility::kStep;
   const float height = climbs_ ? edge_ - transform->Position().y : TargetWay().y;
-  if (!climbs_ && (height < kOver || height > kLeapsUp)) return usual;
+  if (!climbs_ && (height < kOver || !LeapsUpTo(TargetWay()))) return usual;
   return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y *
                                                    (height + (climbs_ ? kOverEdge : kOver))));
 }
@@ -356,7 +357,12 @@ void WanderingCreature::WatchWay() {
 
 bool WanderingCreature::IsWithinReach(Vector3 way) const {
   return SpatialMath::Flatten(way).Magnitude() < pounceRange && way.y > -pounceRange &&
-         (way.y < kLeapsUp || ground_.FindLedge(way, pounceRange).height > 0);
+         (LeapsUpTo(way) || ground_.FindLedge(way, pounceRange).height > 0);
+}
+
+/// At whoever stands where only he fits, on a post for one.
+bool WanderingCreature::LeapsUpTo(Vector3 way) const {
+  return way.y < kLeapsUp || ground_.IsOpenUpTo(way);
 }
 
 void WanderingCreature::WatchProgress() {

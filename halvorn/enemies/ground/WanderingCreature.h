@@ -79,6 +79,7 @@ class WanderingCreature : public StunPart {
 
   void WatchWay();
   bool IsWithinReach(Vector3 way) const;
+  bool LeapsUpTo(Vector3 way) const;
   void WatchProgress();
   bool GetsOn(Vector3 way);
   Routine SeekPath();

@@ -50,6 +50,24 @@ TEST_F(Runner, LeapsOntoLowStages) {
   }
 }
 
+/// It leapt below him for good, and not at all where he stood on a drum.
+TEST_F(Runner, LeapsUpToWhoeverStandsWhereOnlyHeFits) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  for (const auto& [layer, height] : {std::pair{Layer::Solid, 2.5f},
+                                      {Layer::Solid, 4.f},
+                                      {Layer::Breakable, 1.6f},
+                                      {Layer::Breakable, 4.f}}) {
+    const auto post = Box({0, height / 2, 0}, {0.8f, height, 0.8f});
+    post->gameObject->layer = layer;
+    player->motor->SetPosition({0, height + 0.1f, 0});
+    const auto runner = Meet("enemies/runner/runner", {3, 0, 16});
+    EXPECT_LT(Until([&] { return IsHurt(); }, 9), 9) << layer << ", " << height;
+    Object::Destroy(runner->gameObject);
+    Object::Destroy(post->gameObject);
+    Heal();
+  }
+}
+
 /// Its body struck the corner at each leap, and it fell back to leap anew.
 TEST_F(Runner, LeapsPastACornerAtWhoeverTakesCoverThere) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
