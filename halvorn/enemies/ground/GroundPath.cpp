@@ -55,19 +55,24 @@ int GroundPath::PlaceBeside(const Place& from, int x, int z) {
 }
 
 bool GroundPath::CanStep(const Place& from, const Place& to) const {
-  constexpr float kUneven = 0.2f;
   const float rise = to.floor.y - from.floor.y;
   if (!to.isFree || rise > kSteep) return false;
   if (rise < -kDeep) return IsFree({to.floor.x, from.floor.y, to.floor.z});
   if (rise < kStep) return true;
-  const Vector3 half = (from.floor + to.floor) / 2;
-  const auto floor =
-      Physics::Raycast(half + Vector3::Up * kSteep, Vector3::Down, 2 * kSteep, kFirmLayers);
-  return floor && std::abs(floor.point.y - half.y) < kUneven;  // stairs or a slope, no wall
+  constexpr int kParts = 4;  // stairs or a slope, no wall: none of them rises more than a step
+  float height = from.floor.y;
+  for (int i = 1; i < kParts; ++i) {
+    const Vector3 part = Vector3::Lerp(from.floor, to.floor, static_cast<float>(i) / kParts);
+    const auto floor = Physics::Raycast({part.x, height + kSteep, part.z}, Vector3::Down,
+                                        kSteep + kStep, kFirmLayers);
+    if (!floor || floor.point.y > height + kStep) return false;
+    height = floor.point.y;
+  }
+  return to.floor.y < height + kStep;
 }
 
 bool GroundPath::Search(int places) {
-  constexpr std::size_t kMost = 6000;               // places that it knows
+  constexpr std::size_t kMost = 30000;              // places that it knows
   constexpr float kArrived = 1.7f, kNarrow = 0.5f;  // metres; what each wall or edge is as bad as
   constexpr int kWays[][2] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
   for (; places > 0; --places) {

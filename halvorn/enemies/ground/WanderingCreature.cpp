@@ -385,7 +385,7 @@ bool WanderingCreature::GetsOn(Vector3 way) {
 }
 
 Routine WanderingCreature::SeekPath() {
-  constexpr int kEach = 80;                       // places in a step
+  constexpr int kEach = 160;                      // places in a step
   constexpr float kPause = 0.5f, kLongPause = 2;  // seconds
   constexpr float kDeepest = 40;                  // metres
   pathEnd_ = tracker_->target->transform->Position();

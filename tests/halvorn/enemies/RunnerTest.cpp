@@ -7,6 +7,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/ground/GroundPath.h"
 #include "halvorn/enemies/ground/WanderingCreature.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
 #include "tests/halvorn/enemies/Hunted.h"
@@ -119,6 +120,28 @@ TEST_F(Runner, GoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   const auto runner = Meet("enemies/runner/runner", {16, 0, -4});
   runner->tracker->alwaysSeesPlayer = true;
   EXPECT_LT(Until([&] { return IsHurt(); }, 120), 120);
+}
+
+/// It stood below him for good: flights began between two of its places, a last step was too high,
+/// or it gave up in large halls.
+TEST_F(Runner, KnowsTheWayUpToEachGallery) {
+  struct Gallery {
+    const char* room;
+    Vector3 ground, place;
+  };
+  for (const auto& [room, ground, place] :
+       {Gallery{"decks/decks", {-10, 0, -15}, {20, 32, 26}},
+        Gallery{"shaft/well", {20, 0, 20}, {-18, 32, 0}},
+        Gallery{"terraces/grove", {32, 0, -16}, {-52, 32, 16}}}) {
+    const auto hall = world.Spawn(std::string("modules/") + room, {0, 20, 0});
+    GroundPath path(ground, place);
+    while (path.Search(1000)) {
+    }
+    ASSERT_FALSE(path.Places().empty()) << room;
+    EXPECT_LT(Vector3::Distance(path.Places().back(), place), 2) << room;
+    Object::Destroy(hall);
+    world.Step();
+  }
 }
 
 /// In a pocket it ran at its end for as long as he stood behind that, whether it saw him or not.
