@@ -83,13 +83,11 @@ void DisplayFitter::FitCaptions() {
 void DisplayFitter::Fit() {
   if (!captions.empty()) FitCaptions();
   // In a large display, what he holds and what he is to do leave room for what is said.
-  const auto fit = [&](RectTransform& part, float most) {
-    part.SetLocalScale(Vector3::One * std::min(room_.x / most, 1.f));
-  };
-  constexpr float kRoom = 1480, kCardRoom = 1700;
-  for (RectTransform& hand : Alive(hands)) fit(hand, kRoom);
-  fit(*wishes, kRoom);
-  fit(*card, kCardRoom);
+  constexpr float kRoom = 1480, kCard = 1.13f;
+  const Vector3 part = Vector3::One * std::min(room_.x / kRoom, 1.f);
+  for (RectTransform& hand : Alive(hands)) hand.SetLocalScale(part);
+  wishes->SetLocalScale(part);
+  card->SetLocalScale(Vector3::One * std::min(PartOf(room_) * kCard, 1.f));
 
   // Below those wishes two plates stand on each other, or else beside each other.
   constexpr float kColumn = 812, kShort = 104, kLong = 328;
