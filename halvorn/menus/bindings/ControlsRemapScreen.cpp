@@ -22,8 +22,8 @@ namespace halvorn {
 
 DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPictures, unboundColour))
 DESCRIBE(ControlsRemapScreen,
-         FIELDS(controllerTypes, excludedElementNames, reservedActionNames, bindingLimit,
-                listeningPrompt, timeOut, coolDown),
+         FIELDS(controllerTypes, excludedElementNames, reservedActionNames, heldActionNames,
+                bindingLimit, listeningPrompt, timeOut, coolDown),
          CALLS(CancelListening))
 
 // ---- A row -------------------------------------------------------------------------------------
@@ -206,6 +206,9 @@ bool ControlsRemapScreen::IsElementAllowed(const InputMapper::Candidate& candida
       Input::GetMouseButtonDown(0))
     return false;
   if (std::ranges::count(excludedElementNames, candidate.elementName)) return false;
+  if (candidate.elementName.starts_with("Mouse Wheel") && listeningRow_ &&
+      std::ranges::count(heldActionNames, listeningRow_->Find()->name))
+    return false;
   return std::ranges::none_of(Bindings(), [&](const Ref<ElementMap>& binding) {
     return binding->elementName == candidate.elementName &&
            std::ranges::count(reservedActionNames, binding->action.name) > 0;

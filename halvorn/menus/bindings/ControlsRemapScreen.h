@@ -57,6 +57,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
   std::vector<ControllerKind> controllerTypes;
   std::vector<std::string> excludedElementNames;  ///< can't be bound at all
   std::vector<std::string> reservedActionNames;   ///< nothing else may have their keys
+  std::vector<std::string> heldActionNames;       ///< for which the wheel is of no use
   int bindingLimit = 1;                           ///< keys for one thing
   Ref<GameObject> listeningPrompt;
   float timeOut = 10;     ///< seconds to choose

@@ -424,6 +424,11 @@ TEST_F(Menu, AKeyDoesOneThing) {
   Choose("Jump");
   Press(KeyCode::F);
   EXPECT_EQ(shownFor("Jump"), "MOUSE 4") << "pressed again, it goes";
+  Choose("Interact");
+  InputEvents::TurnWheel(-1);  // which can't be held
+  world.Run(0.1f);
+  Press(KeyCode::Escape);
+  EXPECT_EQ(shownFor("Interact"), "SPACE");
   Choose("MoveY+");
   Press(KeyCode::T);
   Choose("MoveY+");
