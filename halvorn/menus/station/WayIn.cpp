@@ -128,9 +128,10 @@ void WayIn::FixedUpdate() {
   if (std::exchange(isOutside_, isOutside) != isOutside) isOutside ? Leave() : Arrive();
   if (carrying_) Carry();
   const auto level = LevelManager::Instance();
-  const bool hasLeft = isOutside && !carrying_ && level && level->timeRunning;
+  const bool isOn = level && level->timeRunning && !level->IsLevelOver();
   // Maybe he has only stepped back from a machine.
-  if (hasLeft) FirstEncounterTracker::Mention(CaptionSettings::Instance()->wayOut);
+  if (isOutside && !carrying_ && isOn)
+    FirstEncounterTracker::Mention(CaptionSettings::Instance()->wayOut);
   if (player) player->motor->legsRest = carrying_ && isOutside;  // or he would miss the door
 }
 
