@@ -49,7 +49,6 @@ void StunnableBody::Awake() {
   stunParts_ = GetComponentsInChildren<StunPart>();
   stunListener_ = GetComponent<IStunListener>();
   if (!body) body = GetComponent<Rigidbody>();
-  if (body) usesGravity_ = body->useGravity;
   if (damageBody && !damageBody->stunnableBody) damageBody->stunnableBody = this;
   if (isPlayerBody) return;
   if (const auto level = LevelManager::Instance()) level->RegisterObject(this);
@@ -97,14 +96,21 @@ void StunnableBody::KnockDownFromEffect(float seconds, bool force) { Fall(second
 void StunnableBody::Fall(float seconds, bool force, bool withEffect) {
   if (Refuses(force)) return;
   stunEndTime_ = std::max(stunEndTime_, Time::time + seconds);
-  if (body) body->useGravity = true;
+  LoseHold();
   BeginStun(withEffect);
+}
+
+/// Some switch their gravity themselves, and go on as they were.
+void StunnableBody::LoseHold() {
+  if (!body) return;
+  if (!std::exchange(falls_, true)) usedGravity_ = body->useGravity;
+  body->useGravity = true;
 }
 
 void StunnableBody::DropDead() {
   stunEndTime_ = 0;
   heldDown_ = true;
-  if (body) body->useGravity = true;
+  LoseHold();
   BeginStun(false);
   Destroy(std::exchange(stunEffect_, nullptr));
 }
@@ -141,7 +147,7 @@ void StunnableBody::EndStun() {
   isStunned = false;
   if (stunListener_) stunListener_->OnStunEnded();
   SetPartsStunned(false);
-  if (body) body->useGravity = usesGravity_;
+  if (std::exchange(falls_, false) && body) body->useGravity = usedGravity_;
   if (stunHighlight) stunHighlight->TurnOff();
   if (stunEffect_) ObjectPool::DespawnObject(std::exchange(stunEffect_, nullptr));
 }

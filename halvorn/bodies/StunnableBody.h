@@ -117,6 +117,7 @@ class StunnableBody : public DormancySwitch {
  private:
   bool Refuses(bool force) const;
   void Fall(float seconds, bool force, bool withEffect);
+  void LoseHold();
   void BeginStun(bool withEffect);
   void EndStun();
   void SetPartsStunned(bool stunned);
@@ -130,11 +131,11 @@ class StunnableBody : public DormancySwitch {
   bool IsLost();
   bool MayVanish() const;
 
-  bool heldDown_ = false;     ///< no time ends the stun, and no further one counts
-  bool usesGravity_ = false;  ///< when it isn't stunned
-  float stunEndTime_ = 0;     ///< game time; 0 without an end
-  float nextCheck_ = 0;       ///< game time, of where it is
-  int secondsLost_ = 0;       ///< in a row, where nobody reaches it
+  bool heldDown_ = false;                     ///< no time ends the stun, and no further one counts
+  bool falls_ = false, usedGravity_ = false;  ///< in a stun; before it
+  float stunEndTime_ = 0;                     ///< game time; 0 without an end
+  float nextCheck_ = 0;                       ///< game time, of where it is
+  int secondsLost_ = 0;                       ///< in a row, where nobody reaches it
   Ref<GameObject> stunEffect_;
   std::vector<Ref<StunPart>> stunParts_;
   Ref<IStunListener> stunListener_;

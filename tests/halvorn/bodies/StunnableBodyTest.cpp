@@ -151,10 +151,13 @@ TEST_F(StunnableBodyTest, IsStunnedForSoLong) {
 }
 
 TEST_F(StunnableBodyTest, FallsWhenItIsKnockedDown) {
-  body->KnockDown(1);
-  EXPECT_TRUE(body->body->useGravity);
-  world.Run(1.1f);
-  EXPECT_FALSE(body->body->useGravity);
+  for (const bool fellBefore : {false, true}) {  // great ones switch that as they fight
+    body->body->useGravity = fellBefore;
+    body->KnockDown(1);
+    EXPECT_TRUE(body->body->useGravity);
+    world.Run(1.1f);
+    EXPECT_EQ(body->body->useGravity, fellBefore);
+  }
 }
 
 TEST_F(StunnableBodyTest, IsKnownToTheLevelWhileItLives) {
