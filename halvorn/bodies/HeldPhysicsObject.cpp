@@ -208,6 +208,13 @@ void HeldPhysicsObject::LateUpdate() {
   if (limbs_) limbs_->TakeAlong();
 }
 
+void HeldPhysicsObject::Follow() {
+  if (!IsHeld()) return;
+  Put(HoldPlace());
+  startPlace_ = place_;
+  if (limbs_) limbs_->TakeAlong();
+}
+
 // ---- Thrown ------------------------------------------------------------------------------------
 
 /// On its way to him, too, but not out of a wall that it is pulled through.

@@ -35,6 +35,8 @@ class HeldPhysicsObject : public Behaviour {
   /// Comes to the weapon, which throws it with its next shot.
   void HoldInBeam(Ref<WeaponController> holder);
   void Launch();
+  /// At once, to where his holder has leapt: whoever stays behind falls asleep.
+  void Follow();
   bool IsHeld() const { return state_ == State::Pulled || state_ == State::Carried; }
   bool IsFlying() const { return state_ == State::Thrown; }
 

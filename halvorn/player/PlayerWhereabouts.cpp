@@ -5,8 +5,10 @@
 #include <utility>
 
 #include "engine/base/Time.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/level/rooms/Room.h"
@@ -30,6 +32,8 @@ void PlayerCharacter::MoveToPosition(Vector3 position) {
     weapon->SnapSprings(1, 1, 0.3f, 0.3f);
   EndPulls();
   for (const auto& blade : FindObjectsOfType<ReturningThrownWeapon>()) blade->Catch();
+  for (const auto& hand : GetOwnSequence())
+    if (hand->heldObject) hand->heldObject->Follow();
   UpdateCurrentArea();
   if (const auto level = LevelManager::Instance()) {
     level->sleepOtherRooms = true;  // nobody sees what he has left behind

@@ -211,6 +211,16 @@ TEST_F(Pelican, KeepsWhatItHoldsWhenTheHallFallsAsleepThatItIsFrom) {
   EXPECT_TRUE(crate->gameObject->activeInHierarchy());
 }
 
+/// Left behind, a machine would fall asleep there while he still has it in his hand.
+TEST_F(Pelican, TakesWhatItHoldsAlongWhenHeLeapsElsewhere) {
+  Take("weapons/pelican");
+  const auto held = Seize(*Crate({0, 0.6f, 12}));
+  world.Run(1);
+  player->MoveToPosition({60, 0.1f, -60});
+  EXPECT_LT(Vector3::Distance(held->transform->Position(), Position()), 8);
+  EXPECT_TRUE(held->IsHeld());
+}
+
 TEST_F(Pelican, ForgetsWhatVanishesWhileItIsHeld) {
   Take("weapons/pelican");
   LogCapture log;
