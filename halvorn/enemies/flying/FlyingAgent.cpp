@@ -149,7 +149,7 @@ void FlyingAgent::OnDrawGizmos() {
 void FlyingAgent::UpdateMode() {
   const auto target = TrackerTarget();
   if (target)
-    mode_ = tracker_->hasSight ? FlyingMode::Engage : FlyingMode::Pursue;
+    mode_ = !GoesRound() && tracker_->hasSight ? FlyingMode::Engage : FlyingMode::Pursue;
   else if (Vector3::Distance(transform->Position(), home_) > 2 * wanderRadius)
     mode_ = FlyingMode::ReturnHome;
   else
@@ -169,6 +169,23 @@ void FlyingAgent::UpdateMode() {
   if (!path.empty() || !IsLost()) return;
   const auto whole = GetComponent<StunnableBody>();
   if (whole && !whole->GoUnseen(home_) && !RoomArea::FindContaining(transform)) whole->ComeBack();
+}
+
+/// Whom it loses twice on its straight way to him, it would see again as it turns back, and so on
+/// for ever. So it flies all the way round first.
+bool FlyingAgent::GoesRound() {
+  constexpr int kOften = 2;
+  constexpr float kLongest = 15, kSearch = 1.5f;  // seconds
+  const bool isNear =
+      Vector3::Distance(tracker_->TargetPoint(), transform->Position()) < farDistance;
+  if (isNear) timesLost_ = 0;
+  if (!isNear && mode_ == FlyingMode::Engage && !tracker_->hasSight && ++timesLost_ == kOften) {
+    timesLost_ = 0;
+    goesRoundUntil_ = Time::time + kLongest;
+  }
+  const bool isThere = path.empty() && Time::time > goesRoundUntil_ - kLongest + kSearch;
+  if (isNear || isThere) goesRoundUntil_ = 0;
+  return Time::time < goesRoundUntil_;
 }
 
 /// It has followed somebody out of the level, and the way in has closed behind it; or it has got to

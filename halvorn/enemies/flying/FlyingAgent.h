@@ -103,6 +103,7 @@ class FlyingAgent : public StunPart {
   void HideSigns();
   bool LetGo();
   void UpdateMode();
+  bool GoesRound();
   bool IsLost() const;
   void FindPath(Vector3 destination);
   bool IsPathBlocked(Vector3 from, Vector3 to) const;
@@ -127,6 +128,8 @@ class FlyingAgent : public StunPart {
   float modeSince_ = 0;  ///< game time
   Vector3 home_;
   std::optional<Vector3> lastInside_;  ///< where it last was in a room, while it fights
+  int timesLost_ = 0;                  ///< on its straight way to its target
+  float goesRoundUntil_ = 0;           ///< game time
   float nextPathSearchAt_ = 0;         ///< this and all below in game time
   Vector3 hoverPoint_;
   float nextHoverPickAt_ = 0;

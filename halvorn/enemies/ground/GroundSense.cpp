@@ -91,14 +91,16 @@ bool GroundSense::IsOpenUpTo(Vector3 way) const {
                            kSolidLayers);
 }
 
-/// Neither short of him nor behind him it would fall. An edge along its way is ground enough.
+/// Neither short of him nor behind him it would fall: there is a wall, or ground. An edge along its
+/// way is ground enough.
 bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
   constexpr float kAside = 0.4f;  // metres
   const Vector3 level = SpatialMath::Flatten(way), ahead = level.Normalized();
   const Vector3 his = from + NeverDown(way), beyond = his + ahead * kOvershoot;
   const Vector3 aside = Vector3::Cross(Vector3::Up, ahead) * kAside;
   return IsGround(his, DownToItsOwn(way)) &&
-         (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump));
+         (IsGround(beyond + aside, kJump) || IsGround(beyond - aside, kJump) ||
+          Physics::Raycast(his, ahead, kOvershoot, kSolidLayers));
 }
 
 // ---- Up to him ---------------------------------------------------------------------------------

@@ -131,6 +131,24 @@ TEST_F(Machines, AskForMoreThanRunningRoundThem) {
 
 constexpr float kWarning = 0.4f;  // seconds, at least
 
+/// It saw him under a wall, rose, lost him behind that, and turned back to see him again.
+TEST_F(Machines, ADartFliesRoundWhatHidesHimAgainAndAgain) {
+  world.Create<SpatialGridRegistry>();
+  Box({0, 10.7f, 8}, {80, 14, 1});
+  Box({0, 3.5f, 40}, {20, 7, 14});
+  player->motor->SetPosition({0, 7.1f, 34});
+  std::vector<Ref<NavNode>> nodes;
+  for (const Vector3 place : {Vector3(0, 2, 0), Vector3(0, 2, 24), Vector3(0, 12, 26)}) {
+    nodes.push_back(world.Create<NavNode>(place));
+    if (nodes.size() < 2) continue;
+    const auto before = nodes[nodes.size() - 2];
+    nodes.back()->links.push_back(before);
+    before->links.push_back(nodes.back());
+  }
+  Meet("enemies/dart/dart", {0, 2, 0})->tracker->SetTarget(player->body);
+  EXPECT_LT(Until([&] { return IsHurt(); }, 30), 30);
+}
+
 TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsWaiting(); });

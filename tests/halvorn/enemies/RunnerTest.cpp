@@ -274,6 +274,14 @@ TEST_F(Runner, LeapsFromTheSideWhereItWouldFallBehindHim) {
   EXPECT_GT(runner->transform->Position().y, 20);
 }
 
+/// Nor in the round corner of a gallery: it went to and fro, for beyond the wall there is a floor.
+TEST_F(Runner, LeapsAtWhoeverHasAWallBehindHim) {
+  world.Spawn("modules/theatre/theatre", {0, 20, 0});
+  player->motor->SetPosition({28.3f, 32.1f, 22.9f});
+  Meet("enemies/runner/runner", {12, 32.1f, 25})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 20);
+}
+
 /// Nor at the end of a jetty, where nothing leads round him.
 TEST_F(Runner, LeapsNoFartherThanHeStandsWhereItWouldFall) {
   const auto runner = Meet("enemies/runner/runner", {0, 0.1f, 66});
