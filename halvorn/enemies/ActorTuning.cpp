@@ -41,9 +41,11 @@ static float SkillHere() {
   return IsStillToBeLearned() ? std::min(floor->skill, kLenient) : floor->skill;
 }
 
-float ActorTuning::Haste() {
+float ActorTuning::Haste() { return Pace() * FloorPace(); }
+
+float ActorTuning::FloorPace() {
   constexpr float kSkilled = 0.5f;
-  return Pace() * (1 + kSkilled * Foresight());
+  return 1 + kSkilled * Foresight();
 }
 
 float ActorTuning::Pace() {

@@ -19,6 +19,8 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
   static float Haste();
   /// The same as he has chosen it, whatever the floor.
   static float Pace();
+  /// The same as the floor has it, whatever he has chosen.
+  static float FloorPace();
   /// How hard machines hit the player on this floor; it grows without end.
   static float Strength();
   /// Share of the player's hit points that they take on this floor before he has a moment's rest.

@@ -195,7 +195,10 @@ void EnemyGunner::Fire() {
   const auto item = weapon->HeldWeapon();
   for (int shot = 1; item && shot < item->salvoCount; ++shot) weapon->TryFire(true);
   const float pause = weapon->nextFireTime - Time::time;
-  if (!keepsRhythm) weapon->nextFireTime = Time::time + pause / ActorTuning::Haste();
+  // Whoever has just been hit can't be hurt for a moment: with its shots closer together a volley
+  // would do less on a harder difficulty. That brings only the next one sooner.
+  const float haste = chargesOnce ? ActorTuning::FloorPace() : ActorTuning::Haste();
+  if (!keepsRhythm) weapon->nextFireTime = Time::time + pause / haste;
   const bool ends = weapon->IsResting() || (item && item->volleySize <= 1);
   if (ends && (leadsByTurns || lead == 0)) aimsAhead_ = !aimsAhead_;
   hasFired_ = true;

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
@@ -18,6 +19,8 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -438,6 +441,25 @@ TEST_F(Ball, LooksWithItsOpenEyeAtWhomItFiresAt) {
   }
   EXPECT_GT(volleys, 2);
   EXPECT_LE(charges, volleys + 1);
+}
+
+/// Whoever has just been hit can't be hurt for a moment: closer together, its fans would do less
+/// the harder the game.
+TEST_F(Ball, FiresItsFansInOneRhythmOnEachDifficulty) {
+  world.Create<SaveManager>();
+  machine->Announce();
+  Fight(5);
+  for (const float speed : {0.8f, 2.f}) {
+    for (DifficultyLevel& level : ContentRollSettings::Instance()->difficulties)
+      level.speedFactor = speed;
+    Begin("Fans");
+    const auto gun = machine->CurrentPart()->weapon;
+    std::set<float> shots;
+    for (const float begin = Time::time; machine->CurrentPart()->weapon == gun; Fight(0.02f))
+      if (gun->lastFireTime > begin) shots.insert(gun->lastFireTime);
+    ASSERT_EQ(shots.size(), 4) << speed;
+    EXPECT_NEAR(*shots.rbegin() - *shots.begin(), 1.2f, 0.07f) << speed;
+  }
 }
 
 /// Near by it turns loosely for a moment, again and again.
