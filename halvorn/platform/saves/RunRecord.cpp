@@ -1,6 +1,7 @@
 #include "halvorn/platform/saves/RunRecord.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "engine/base/Language.h"
@@ -85,10 +86,23 @@ static std::string NameOf(const DamageInfo& damage) {
   return Localizer::Translate(isBlast ? "Your own blast" : "A maw");
 }
 
+/// Whoever ends it with a last graze may be the least to learn about.
+void RunStatistics::Remember(float amount) {
+  constexpr float kLife = 10, kFarMore = 2;  // hit points; times as much
+  for (Foe& foe : foes_) foe.taken *= std::exp(-amount / kLife);
+  auto last = std::ranges::find(foes_, lastAttacker, &Foe::name);
+  if (last == foes_.end()) last = foes_.insert(last, {lastAttacker, advice});
+  last->taken += amount;
+  const Foe& worst = *std::ranges::max_element(foes_, {}, &Foe::taken);
+  if (worst.taken > kFarMore * last->taken && !worst.advice.empty())
+    advice = Format(Localizer::Translate("{0} hurt you most. {1}"), worst.name, worst.advice);
+}
+
 float RunStatistics::AddAmount(const DamageInfo& damage) {
   if (const std::string who = NameOf(damage); !who.empty()) {
     lastAttacker = who;
     advice = AdviceOn(damage);
+    Remember(damage.amount);
   }
   return damageTaken += damage.amount;
 }

@@ -65,12 +65,22 @@ struct RunStatistics {
   int currencyGained = 0;
   float elapsed = 0;
   std::string lastAttacker;  ///< who or what hurt him last, as players call it
-  std::string advice;        ///< what to do about it, as its machine tells; may be empty
+  /// What to do about it, as its machine tells, or about whoever hurt him far more; may be empty.
+  std::string advice;
 
   void AddToCounter(int currency) { currencyGained += currency; }
   void AddSample(float health) { healthSamples.push_back({elapsed, health}); }
   float AddAmount(const DamageInfo& damage);  ///< gives the sum
   void AddEventTime() { eventTimes.push_back(elapsed); }
+
+ private:
+  struct Foe {
+    std::string name, advice;
+    float taken = 0;  ///< hit points; old blows count less and less
+  };
+  void Remember(float amount);
+
+  std::vector<Foe> foes_;  ///< not saved
 };
 
 /// What it takes to give the kit of this run back.

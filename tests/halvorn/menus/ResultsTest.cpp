@@ -241,6 +241,22 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(run.advice, "") << "there is none on falls";
 }
 
+/// Runners had taken nearly all, and he was told to keep moving before Gunners.
+TEST_F(Results, OfALostRunAdviseOnWhoeverHurtMost) {
+  RunStatistics run;
+  const auto runner = world.Spawn("enemies/runner/runner"),
+             gunner = world.Spawn("enemies/gunner/gunner");
+  const auto hurt = [&run](const GameObject& by, float amount) {
+    run.AddAmount({.amount = amount, .instigator = by.transform});
+  };
+  for (int i = 0; i < 7; ++i) hurt(*runner, 1);
+  hurt(*gunner, 0.6f);
+  EXPECT_EQ(run.lastAttacker, "Gunner");
+  EXPECT_EQ(run.advice, "Runner hurt you most. Crouches, then leaps. Dash aside when it does.");
+  for (int i = 0; i < 5; ++i) hurt(*gunner, 0.6f);
+  EXPECT_EQ(run.advice, "Lights up, then fires. Keep moving.");
+}
+
 /// Or the board would flicker at each press of a key.
 TEST(Offers, StandInTheirPlacesAsSoonAsTheyAreShown) {
   World world;
