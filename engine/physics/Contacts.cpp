@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <tuple>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/Scratch.h"
 #include "engine/physics/PhysicsWorld.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Messenger.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -22,6 +25,24 @@ constexpr std::uint64_t kCollisionMessages = Bit(MessageIndex::OnCollisionEnter)
 constexpr std::uint64_t kTriggerMessages = Bit(MessageIndex::OnTriggerEnter) |
                                            Bit(MessageIndex::OnTriggerStay) |
                                            Bit(MessageIndex::OnTriggerExit);
+
+/// What only acts on what touches it does nothing where nothing can.
+std::string WhyUntouched(const Component& component) {
+  constexpr std::uint64_t kActsByItself =
+      Bit(MessageIndex::Update) | Bit(MessageIndex::FixedUpdate) | Bit(MessageIndex::LateUpdate) |
+      Bit(MessageIndex::OnParticleCollision);
+  const std::uint64_t messages = component.Type().messages;
+  if (!(messages & (kCollisionMessages | kTriggerMessages)) || messages & kActsByItself) return {};
+  const bool wantsTrigger = !(messages & kCollisionMessages);
+  const auto serves = [&](const Ref<Collider>& it) { return !wantsTrigger || it->IsTrigger(); };
+  if (std::ranges::any_of(component.GetComponents<Collider>(), serves)) return {};
+  if (component.GetComponent<Rigidbody>() &&
+      std::ranges::any_of(component.GetComponentsInChildren<Collider>(true), serves))
+    return {};
+  return Text(component.Type().name, " does nothing without a collider beside it",
+              wantsTrigger ? " that has \"isTrigger\": true" : "");
+}
+AT_START(AlsoCheck(&WhyUntouched));
 
 /// The object that hears of a collider's contacts beside its own; none if that is the same.
 GameObject* BodyObject(const Solid& solid) {

@@ -26,6 +26,12 @@ AT_START(Frame::On(Frame::kReset, [] {
   told.clear();
 }));
 
+using Check = std::string (*)(const Component&);
+std::vector<Check>& Checks() {
+  static std::vector<Check> all;
+  return all;
+}
+
 std::string ReadText(JsonReader& reader, const Json& from) {
   std::string text;
   reader.Read(from, text);
@@ -43,6 +49,8 @@ const std::vector<Json>& Inside(const Json& node, std::string_view key, Json::Sh
 }
 
 }  // namespace
+
+void AlsoCheck(Check check) { Checks().push_back(check); }
 
 ContentError::ContentError(std::string_view path, const std::exception& fault)
     : runtime_error(Text("assets/", path, ": ", fault.what())) {}
@@ -255,6 +263,11 @@ void ObjectReader::Fill() {
   };
   forAll([this](const Part& part) { FillPart(part); });
   forAll([](const Part& part) { part.component->OnFieldsChanged(); });
+  for (const auto check : Checks())
+    forAll([check](const Part& part) {
+      if (const std::string fault = check(*part.component); !fault.empty())
+        throw JsonError(*part.fields, fault);
+    });
 }
 
 void ObjectReader::FillPart(const Part& part) {

@@ -19,6 +19,10 @@ struct ContentError : std::runtime_error {
 /// Logs a fault unless that was done: a broken file may be nested in a hundred others.
 void TellOnce(const std::exception& fault);
 
+/// Lets another room look at each component from a file, once the file is built; it gives what is
+/// wrong with it, or nothing: AT_START(AlsoCheck(&WhatIsWrong));
+void AlsoCheck(std::string (*check)(const Component& component));
+
 /// Builds what prefabs, scenes and assets describe; objects stay outside any scene. First all
 /// objects and components, then their fields: so everything may refer to everything. A mistake is
 /// logged with file and line and costs no more than the value, component or object that it is in;
