@@ -6,6 +6,7 @@
 #include "engine/graphics/Immediate.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -29,6 +30,18 @@ PropertyId Tiling(PropertyId texture) {
   return place->second;
 }
 
+/// Shaders pass over what they don't know, so a slip would only show as something that isn't there.
+void TellOfUnknownValues(const Material& material, const Shader& shader,
+                         const MaterialPropertyBlock& values) {
+  std::vector<std::string> known;
+  for (const Shader::Input& input : shader.Inputs()) known.push_back(PropertyId(input.id).Name());
+  for (const auto& entry : values.Entries())
+    if (const std::string& name = PropertyId(entry.id).Name(); !std::ranges::count(known, name))
+      Resources::TellFault(material, name,
+                           Text("The shader \"", shader.Name(), "\" has no value \"", name, '"',
+                                Suggestion(name, known)));
+}
+
 }  // namespace
 
 Material::Material(Ref<Shader> shader) {
@@ -44,6 +57,7 @@ void Material::OnLoaded() {
     if (!state.shader)
       Resources::TellFault(*this, shader_, Resources::WhyNone(shader_, typeid(Shader)));
   }
+  if (state.shader) TellOfUnknownValues(*this, *state.shader, values_);
   state.values.CopyFrom(values_);
   for (const std::string& word : keywords_) EnableKeyword(word);
   // One pixel paints nothing: it tells only what the surface is made of.

@@ -104,13 +104,24 @@ Vector4 Standard(std::string_view text) {
   return {numbers[0], numbers[1], numbers[2], numbers[3]};
 }
 
-std::optional<Shader::Input> ReadInput(std::string_view line) {
+/// A line may declare several: "uniform float beat = 0, beatTime = 1;".
+void ReadInputs(std::string_view line, std::vector<Shader::Input>& inputs) {
   const std::vector<std::string_view> words = Words(line);
-  if (words.size() < 3 || words[0] != "uniform") return {};
-  const std::string_view name = words[2].substr(0, words[2].find_first_of("[;="));
-  const auto equals = line.find('=');
-  return Shader::Input{PropertyId(name).value, std::string(words[1]),
-                       equals == line.npos ? Vector4() : Standard(line.substr(equals + 1))};
+  if (words.size() < 3 || words[0] != "uniform") return;
+  line = line.substr(words[2].data() - line.data());
+  line = line.substr(0, line.find(';'));
+  while (!line.empty()) {
+    std::size_t end = 0;
+    for (int depth = 0; end < line.size() && (depth > 0 || line[end] != ','); ++end)
+      depth += (line[end] == '(') - (line[end] == ')');
+    const std::string_view one = line.substr(0, end);
+    line.remove_prefix(std::min(end + 1, line.size()));
+    const auto equals = one.find('=');
+    const auto name = Words(one.substr(0, one.find_first_of("[=")));
+    if (name.empty()) return;  // it goes on in the next line
+    inputs.push_back({PropertyId(name[0]).value, std::string(words[1]),
+                      equals == one.npos ? Vector4() : Standard(one.substr(equals + 1))});
+  }
 }
 
 /// Takes a shader's text apart. Files that it includes are numbered, so that the compiler's
@@ -155,7 +166,7 @@ struct Parser {
     const auto first = line.find_first_not_of(" \t");
     if (first == line.npos) return true;
     if (line[first] != '#') {
-      if (auto input = ReadInput(line.substr(first))) inputs.push_back(std::move(*input));
+      ReadInputs(line.substr(first), inputs);
       return true;
     }
     const std::vector<std::string_view> words = Words(line);

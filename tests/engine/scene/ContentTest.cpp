@@ -4,6 +4,7 @@
 #include "engine/base/Color.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
@@ -362,6 +363,30 @@ TEST_F(Content, FaultsThatShowLaterAreToldWithTheirPlaceToo) {
   ASSERT_EQ(log.Lines().size(), 2u);
   EXPECT_EQ(log.Lines()[0].text, "assets/settings/bronze.asset: line 2: It would fly away");
   EXPECT_EQ(log.Lines()[1].text, "assets/settings/bell.asset: It is too soft");
+}
+
+class Doormat : public Behaviour {
+ protected:
+  void OnTriggerEnter(Collider& /*other*/) override {}
+
+  TYPE(Doormat, Behaviour)
+};
+DESCRIBE(Doormat)
+
+TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
+  LogCapture log;
+  Write("shaders/plain.shader", "uniform vec4 edge = vec4(1, 2, 3, 4), shine;\n#pass\n");
+  Write("tin.material", R"({ "shader": "plain", "values": { "shine": 1, "edg": 1 } })");
+  const auto tin = Resources::Load<Material>("tin");
+  EXPECT_TRUE(tin->HasProperty("shine"));
+  EXPECT_EQ(tin->GetVector("edge"), Vector4(1, 2, 3, 4));
+  EXPECT_TRUE(log.Contains("no value \"edg\"; did you mean \"edge\"?"));
+
+  Write("hall.prefab", R"({ "components": { "Doormat": {}, "BoxCollider": { "isTrigger": true } },
+    "children": [{ "components": { "Doormat": {}, "BoxCollider": {} } }] })");
+  EXPECT_TRUE(Resources::Load<GameObject>("hall"));
+  EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
+  EXPECT_EQ(log.Lines().size(), 2u);
 }
 
 class Witness : public Tracked {
