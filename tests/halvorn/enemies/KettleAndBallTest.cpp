@@ -184,8 +184,9 @@ TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
   EXPECT_EQ(sunk(), 1);
 }
 
-/// Neither on the mark nor where the hoop comes by.
-TEST_F(Kettle, HurtsNobodyOnceItHasFallen) {
+/// On the mark and where the hoop comes by; but whoever has just run off the mark can't jump yet.
+/// And nobody once it has fallen.
+TEST_F(Kettle, HurtsWhomItsStampReaches) {
   const auto lost = [&](float distance) {
     PlayerDamageHandler& health = *player->damageHandler;
     health.ResetHealth();
@@ -197,6 +198,7 @@ TEST_F(Kettle, HurtsNobodyOnceItHasFallen) {
     return before - health.health;
   };
   for (const float distance : {3, 10}) EXPECT_GT(lost(distance), 0) << distance;
+  EXPECT_EQ(lost(7.5f), 0);
   machine->Die();
   for (const float distance : {3, 10}) EXPECT_EQ(lost(distance), 0) << distance;
 }
