@@ -232,7 +232,7 @@ void PlayerCharacter::ApplyLevelStartEffects() {
     const auto gadget = holder.HeldGadget();
     if (!gadget) continue;
     if (gadget->levelStartHealing != 0) damageHandler->Heal(gadget->levelStartHealing);
-    if (gadget->levelStartKey && LevelManager::Instance()->HasSeals()) ++flaggedItemCount;
+    if (gadget->levelStartKey && LevelManager::Instance()->CountSeals() > 0) ++flaggedItemCount;
   }
   for (const auto& slot : GetOwnSequence()) slot->RefreshHud();
 }

@@ -284,8 +284,7 @@ void SealDoors(LevelManager& level) {
       choice.floorDefinition->fixedContent ? 1 : settings->RollCount(hasSealer) * level.deviceRate;
   DeviceStateAllocator::AssignDeviceStates();
 
-  const int sealed = std::count_if(level.devices.begin(), level.devices.end(),
-                                   [](const auto& device) { return device && device->IsSpent(); });
+  const int sealed = level.CountSeals();
   int keys = Mathf::RoundToInt(sealed * level.deviceRate);
   FindReachableRooms(level);
   if (!CanReachLocks(level)) keys = std::max(keys, sealed);
@@ -304,7 +303,7 @@ void RemoveKeys(const LevelManager& level) {
 void PlaceFinds(LevelManager& level) {
   const ContentRoller& choice = *level.levelChoice;
   SealDoors(level);
-  if (!level.HasSeals()) RemoveKeys(level);
+  if (level.CountSeals() == 0) RemoveKeys(level);
   level.SpawnCategory(FindKind::Pickup, level.categoryOnePrefab, choice.entryBonus,
                       LevelPrefabSettings::Instance()->categoryOneChance);
   level.SpawnCategory(FindKind::Weapon, level.categoryTwoPrefab, choice.weaponPicks, 0);

@@ -58,9 +58,9 @@ bool LevelManager::CanAct() {
          level->gameplayActive;
 }
 
-bool LevelManager::HasSeals() const {
-  return std::ranges::any_of(devices,
-                             [](const auto& device) { return device && device->IsSpent(); });
+int LevelManager::CountSeals() const {
+  return static_cast<int>(std::ranges::count_if(
+      devices, [](const auto& device) { return device && device->IsSpent(); }));
 }
 
 bool LevelManager::IsBuilt() const {

@@ -117,7 +117,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   /// and not after the end.
   static bool CanAct();
   bool IsLevelOver() const { return runLost || levelCleared; }
-  bool HasSeals() const;  ///< there is a use for keys
+  int CountSeals() const;  ///< sealed ways, each of which takes a key
   bool HasBegun() const { return stage >= Stage::Planned; }
   bool Stands() const { return stage >= Stage::Standing; }
   bool IsFilled() const { return stage >= Stage::Filled; }

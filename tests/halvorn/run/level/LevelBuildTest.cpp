@@ -128,7 +128,7 @@ TEST(LevelBuild, CanBeOpenedWithWhatLiesBeforeItsSeals) {
 /// Whoever has entered a cache's signs would look for a sealed way all over the level.
 TEST(LevelBuild, HoldsNoKeysWhereNothingIsSealed) {
   const BuiltLevel built(2, 3, "levels/kiln");
-  EXPECT_FALSE(built.level->HasSeals());
+  EXPECT_EQ(built.level->CountSeals(), 0);
   int caches = 0;
   for (const Room& room : Alive(built.level->levelRooms)) {
     caches += room.GetComponentInChildren<ScriptedSequenceController>(true) != nullptr;
