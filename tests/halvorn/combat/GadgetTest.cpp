@@ -41,6 +41,16 @@ class Gadget : public Arena {
   int Count() {
     return static_cast<int>(Object::FindObjectsOfType<Device>().size());
   }
+  /// A part of the level, 40 metres wide and without walls.
+  Ref<Room> Hall(Vector3 middle) {
+    const auto volume = world.Create<BoxCollider>(middle);
+    volume->SetSize({40, 30, 40});
+    volume->SetEnabled(false);
+    const auto hall = volume->gameObject->AddComponent<Room>();
+    hall->volume = volume;
+    level->levelRooms.push_back(hall);
+    return hall;
+  }
 };
 
 TEST_F(Gadget, HasChargesAndIsGoneWithTheLast) {
@@ -432,16 +442,7 @@ TEST_F(Gadget, LeadsPastWhatStandsBeforeHim) {
 
 /// Nodes of halls that sleep are out of play, so these alone would lead him up or astray.
 TEST_F(Gadget, LeadsFromDoorToDoorToWhatTheLevelIsAbout) {
-  const auto build = [&](Vector3 place) {
-    const auto volume = world.Create<BoxCollider>(place);
-    volume->SetSize({40, 30, 40});
-    volume->SetEnabled(false);
-    const auto room = volume->gameObject->AddComponent<Room>();
-    room->volume = volume;
-    return room;
-  };
-  const auto first = build({0, 10, 0}), aside = build({40, 10, 0}), last = build({40, 10, 40});
-  level->levelRooms = {first, aside, last};
+  const auto first = Hall({0, 10, 0}), aside = Hall({40, 10, 0}), last = Hall({40, 10, 40});
   const auto join = [&](Vector3 place, std::vector<Ref<Room>> rooms) {
     const auto door = world.Create<InteractableDevice>(place);
     door->rooms = std::move(rooms);
@@ -491,19 +492,11 @@ TEST_F(Gadget, LeadsWhoeverFliesOutsideRoundAHallToItsDoor) {
 
 /// Seen from inside it went on through whatever halls lie between.
 TEST_F(Gadget, LeadsOutOfTheDoorWhereTheWayGoesOnOutside) {
-  const auto build = [&](Vector3 place, Vector3 door) {
-    const auto volume = world.Create<BoxCollider>(place);
-    volume->SetSize({40, 30, 40});
-    volume->SetEnabled(false);
-    const auto room = volume->gameObject->AddComponent<Room>();
-    room->volume = volume;
-    level->levelRooms.push_back(room);
-    const auto exit = world.Create<InteractableDevice>(door);
+  for (const float z : {0.f, 200.f}) {
+    const auto exit = world.Create<InteractableDevice>({0, 4, z + 20});
     exit->deviceType = InteractableDevice::Type::WayOut;
-    exit->rooms = {room};
-  };
-  build({0, 10, 0}, {0, 4, 20});
-  build({0, 10, 200}, {0, 4, 220});
+    exit->rooms = {Hall({0, 10, z})};
+  }
   world.Spawn("props/sun", {0, 0, 200});
   Take("gadgets/pigeon");
   Use();
