@@ -32,14 +32,16 @@ class EnemyGunner : public StunPart {
   float lead = 0;             ///< 0 to 1; of its target's way that it foresees
   float leadTime = 0;         ///< seconds that it stands still before it fires; foreseen as well
   bool leadsByTurns = false;  ///< one volley goes to where he is, the next to where he runs
-  std::vector<Ref<Transform>> muzzles;         ///< shots leave from these in turn, if there are any
-  double chargeTime = 0;                       ///< seconds that a shot announces itself
-  bool chargesOnce = false;                    ///< before a volley, not before each of its shots
+  std::vector<Ref<Transform>> muzzles;  ///< shots leave from these in turn, if there are any
+  double chargeTime = 0;                ///< seconds that a shot announces itself
+  /// Before a volley, not before each of its shots; these then follow one another as quickly on
+  /// each difficulty.
+  bool chargesOnce = false;
+  bool keepsRhythm = false;                    ///< they do so on each floor, too
   Ref<Light> chargeLight;                      ///< grows meanwhile; may be none
   float chargeLightStartRange = 0.1f;          ///< metres
   float chargeLightGrowth = 0.2f;              ///< metres a second
   bool holdFire = false;                       ///< aims only
-  bool keepsRhythm = false;                    ///< haste doesn't bring its shots closer together
   Ref<WeaponController> weapon;                ///< none for the one beside it
   std::vector<Ref<InverseKinematics>> aimRig;  ///< arms of a great machine, told by its parts
   Ref<GunnerController> controller;            ///< enters itself; may be none
