@@ -384,31 +384,14 @@ bool WanderingCreature::GetsOn(Vector3 way) {
   return true;
 }
 
-namespace {
-
-/// All who look for a way at the same time share what a step has time for.
-class Seeker {
- public:
-  Seeker() { ++count_; }
-  ~Seeker() { --count_; }
-  Seeker(const Seeker&) = delete;
-
-  static int PlacesInAStep() { return std::min(160, 320 / count_); }
-
- private:
-  static inline int count_ = 0;
-};
-
-}  // namespace
-
 Routine WanderingCreature::SeekPath() {
+  constexpr int kEach = 160;                      // places in a step
   constexpr float kPause = 0.5f, kLongPause = 2;  // seconds
   constexpr float kDeepest = 40;                  // metres
   pathEnd_ = tracker_->target->transform->Position();
   const auto floor = Physics::Raycast(pathEnd_ + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
   GroundPath path(transform->Position(), floor ? floor.point : pathEnd_);
-  const Seeker seeker;
-  while (path.Search(Seeker::PlacesInAStep())) {
+  while (path.Search(kEach)) {
     co_await FixedStep();
     if (!tracker_->target || !enabled()) co_return;
   }
