@@ -103,8 +103,8 @@ void HeldPhysicsObject::ShowHeld(bool held) {
   materials_.clear();
   if (!held || !weapon_->launchSettings.holdMaterial) return;
   for (Renderer& renderer : Alive(swappedRenderers)) {
-    const std::vector held(renderer.sharedMaterials().size(), weapon_->launchSettings.holdMaterial);
-    materials_.push_back({&renderer, RendererStateCache::PutOn(renderer, held)});
+    const std::vector look(renderer.sharedMaterials().size(), weapon_->launchSettings.holdMaterial);
+    materials_.push_back({&renderer, RendererStateCache::PutOn(renderer, look)});
   }
 }
 
