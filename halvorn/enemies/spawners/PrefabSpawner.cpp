@@ -13,6 +13,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -63,8 +64,10 @@ static Routine Leave(Ref<StunnableBody> from, Ref<StunnableBody> to) {
 }
 
 void PrefabSpawner::SpawnModule() {
-  if (!anchor_) return;                            // its room is gone
-  if (LiveActorRegistry::LastHasFallen()) return;  // it would take the victory from him
+  if (!anchor_) return;  // its room is gone
+  // Whoever has won meanwhile has nobody left to beat.
+  const auto level = LevelManager::Instance();
+  if (LiveActorRegistry::LastHasFallen() || (level && level->IsLevelOver())) return;
   if (moves_ && !(mover_ && mover_->IsAlive())) return;
   const auto spawned = module_->AppearAt(*anchor_->transform);
   spawned->SetActive(true);

@@ -584,6 +584,16 @@ TEST_F(Machines, AHoopClosesBeforeAMachineAppears) {
   EXPECT_FALSE(arrival);
 }
 
+TEST_F(Machines, AHoopStaysEmptyOnceTheLastOneHasFallen) {
+  const auto spot = world.Create<ActorSpawnPoint>({0, 0, 30});
+  const auto arrival = world.Spawn("enemies/arrival");
+  arrival->GetComponent<PrefabSpawner>()->Setup(
+      Resources::Load<GameObject>("enemies/runner/runner")->GetComponent<ModuleIdentity>(), spot);
+  level->levelCleared = true;
+  Until([&] { return !arrival; }, 5);
+  EXPECT_FALSE(arrival || Object::FindObjectOfType<WanderingCreature>());
+}
+
 /// Who is called to the player appears there as another one.
 TEST_F(Machines, BringTheirWoundsWhereTheyAreCalledTo) {
   const auto call = [&](const char* prefab, const Ref<StunnableBody>& machine) {
