@@ -3,11 +3,13 @@
 #include <algorithm>
 
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -65,6 +67,8 @@ void DamageableBody::Start() {
   if (lastHitTime_ == kNever) health = maxHealth = std::max(health, maxHealth);
   if (wobbleChains) springChains_ = GetComponentsInChildren<SpringBoneChain>();
   if (breaksApart) Debris::Prepare(*destroyRoot_->gameObject);
+  if (!GetComponentInChildren<Collider>(true))
+    Log::Error("Nothing can hit it without a collider on it or below", this);
   if (breakPrefab && breakPrefab->GetComponent<PooledObject>())
     ObjectPool::CreateInstance(breakPrefab, 1);
 }

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -25,6 +26,7 @@ DESCRIBE(CountdownCharge, FIELDS(payloadPrefab, payloadColour, payloadStrength, 
 
 void CountdownCharge::Start() {
   startTime_ = Time::time;
+  if (!payloadPrefab) Log::Error("Nothing comes of it without a payloadPrefab", this);
   if (const auto board = display ? Canvas::Of(*display) : nullptr)
     boardScale_ = board->transform->LocalScale();
 }

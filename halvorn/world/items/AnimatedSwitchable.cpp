@@ -1,6 +1,7 @@
 #include "halvorn/world/items/AnimatedSwitchable.h"
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/HudManager.h"
@@ -11,7 +12,12 @@ namespace halvorn {
 
 DESCRIBE(AnimatedSwitchable, FIELDS(hideOnUse), CALLS(ShowPrompt, HidePrompt, Use))
 
-void AnimatedSwitchable::Awake() { animator_ = GetComponentInChildren<Animator>(); }
+void AnimatedSwitchable::Awake() {
+  animator_ = GetComponentInChildren<Animator>();
+  const auto probe = GetComponentInChildren<AimProbe>(true);
+  if (!probe || probe->onShown.calls.empty())
+    Log::Error("Nobody can use it without an AimProbe whose onShown calls its ShowPrompt", this);
+}
 
 /// What is used up needs no mark, and asks for nothing.
 void AnimatedSwitchable::SetUsed(bool isUsed) {

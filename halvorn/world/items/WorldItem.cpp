@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -68,6 +69,8 @@ void WorldItem::Awake() {
 void WorldItem::SpawnContent() {
   Instantiate(contentPrefab, transform);
   contentBodies = GetComponentsInChildren<DamageableBody>();
+  if (contentBodies.empty())
+    Log::Error("Without a DamageableBody it counts as broken from the start", this);
   containerSwitch = GetComponentInChildren<StunnableBody>();
   if (const auto mark = GetComponentInChildren<IndicatorTarget>(); mark && !mark->icon)
     mark->icon = icon;
