@@ -180,6 +180,33 @@ void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on)
   if (!action.play.empty()) Play(event, action, on);
 }
 
+/// Slips that would only show as a sound which never ends, or which no slider turns down.
+void TellOfUnknownNames(const SoundBank& bank) {
+  std::vector<std::string> buses;
+  for (const SoundBank& other : Alive(engineState->banks))
+    for (const auto& [parameter, bus] : other.parameters) buses.push_back(bus);
+  const auto tell = [&](const char* what, const std::string& name, const auto& known) {
+    if (std::ranges::none_of(known, [&](const auto& each) { return Matches(each, name); }))
+      Resources::TellFault(bank, name,
+                           Text("There is no ", what, " \"", name, '"', Suggestion(name, known)));
+  };
+  const auto isOwn = [&](const std::string& name) {
+    return std::ranges::any_of(bank.events,
+                               [&](const auto& it) { return Matches(it.first, name); });
+  };
+  for (const auto& [event, actions] : bank.events)
+    for (const SoundAction& action : actions) {
+      if (!buses.empty()) tell("bus", action.bus, buses);
+      for (const std::string& name : {action.stop, action.pause, action.resume}) {
+        if (name.empty() || isOwn(name)) continue;
+        std::vector<std::string> events;  // also of banks that come later
+        for (const auto& other : Resources::LoadAll<SoundBank>())
+          for (const auto& [each, its] : other->events) events.push_back(each);
+        tell("sound event", name, events);
+      }
+    }
+}
+
 /// What the group's state does to buses; those that only its other states touch are let go.
 void ApplyState(const std::string& group, const std::string& state) {
   std::map<std::string, float> volumes;
@@ -242,6 +269,7 @@ SoundResult SoundEngine::LoadBank(std::string_view name) {
                         ".bank has one of that name"),
                    bank.Get());
   banks.push_back(bank);
+  TellOfUnknownNames(*bank);
   for (const auto& [group, state] : engineState->states) ApplyState(group, state);
   for (const auto& [parameter, value] : engineState->parameters) ApplyParameter(parameter, value);
   return SoundResult::Success;

@@ -309,6 +309,18 @@ TEST_F(Audio, PlaysOnWhateverNumbersItGets) {
   EXPECT_GT(Listen(0.1f).first, 0);
 }
 
+TEST_F(Audio, SlipsInABankAreTold) {
+  LogCapture log;
+  Write("test.bank", R"({ "events": {
+    "Hum": [{ "play": ["knock"], "bus": "Efects" }],
+    "Hush": [{ "stop": "Humm*" }, { "stop": "Hu*" }] },
+    "parameters": { "Volume": "Effects" } })");
+  SoundEngine::LoadBank("test");
+  EXPECT_EQ(log.Lines().size(), 2u);
+  EXPECT_TRUE(log.Contains("line 2: There is no bus \"Efects\"; did you mean \"Effects\"?"));
+  EXPECT_TRUE(log.Contains("line 3: There is no sound event \"Humm*\""));
+}
+
 TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
   Write("test.bank", R"({ "events": {
     "Hum": [{ "play": ["knock"], "loop": true, "reach": 0 }],
