@@ -74,7 +74,8 @@ const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
     {"IntroductionFire", &CaptionSettings::introductionFire, MeetsMachine,
      [](const PlayerCharacter&) { return Instance()->Fires("Fire1"); }},
     {"IntroductionOtherHand", &CaptionSettings::introductionOtherHand, MeetsMachine,
-     [](const PlayerCharacter&) { return Instance()->Fires("Fire2"); }},
+     [](const PlayerCharacter&) { return Instance()->Fires("Fire2"); },
+     15},  // its button is named beside it anyway, and the next one may save him
     {"IntroductionDash", &CaptionSettings::introductionDash,
      [](const PlayerCharacter&) { return true; },
      [](const PlayerCharacter& player) { return player.IsDashGliding(); }},
