@@ -153,19 +153,22 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
     Vector2Int size;
     float capitals;  ///< pixels that they are high at least
   } kPictures[] = {{{1280, 720}, 10}, {{960, 720}, 8}, {{1720, 720}, 10}};
+  const auto wait = [this](int tenths) {  // few frames: there are many pictures
+    for (int frame = 0; frame < 2 * tenths; ++frame) world.Step(0.05f);
+  };
   for (const char* language : {"English", "German"})
     for (const auto& [size, capitals] : kPictures)
       for (const float scale : {1.f, 1.3f, 1.5f}) {
         SCOPED_TRACE(Text(language, ", ", size.x, " x ", size.y, ", ", scale));
         Localizer::SetLanguage(language);
         Speak();
-        world.Run(1.5f);
+        wait(15);
         Screen::SetResolution(size.x, size.y, FullScreenMode::Windowed);  // while somebody speaks
         hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / scale;
-        world.Run(1.5f);
+        wait(15);
         if (scale < 1.5f) ExpectAllApart();  // the largest has no room for all marks, too
         OverlayCaptionPanel::Instance()->ResetPanels();  // notices come down
-        world.Run(1);
+        wait(10);
         ExpectAllApart();
         constexpr float kCapital = 0.7f;  // of a letter's size
         const float unit = hud->canvasScaler->transform->LocalScale().y;

@@ -128,7 +128,10 @@ TEST_P(TextRoom, IsThereBelowTheKeysOfTheBoard) {
   board->MovePlayerToStandPoint();
   board->ShowOutcome(RunResultsPresenter::Outcome::Choices);
   board->ShowChoicePanel();
-  world.Run(3);
+  const auto wait = [this](int tenths) {  // few frames: there are many captions
+    for (; tenths > 0; --tenths) world.Step(0.1f);
+  };
+  wait(30);
   float lowest = Mathf::kInfinity;  // pixels
   for (const auto& key : board->choicePanelAnimator->GetComponentsInChildren<BindingGlyph>())
     lowest = std::min(
@@ -142,7 +145,7 @@ TEST_P(TextRoom, IsThereBelowTheKeysOfTheBoard) {
        {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
     for (const Ref<CaptionSequence>& caption : *list) {
       told->ShowOverlay(caption, false, true);
-      world.Run(1);
+      wait(10);
       EXPECT_LE(RectTransform::Of(*told->panel)->WorldCorners()[1].y, lowest + 2)
           << caption->Name() << ": " << told->lineText->text;
     }
