@@ -253,7 +253,7 @@ void FirstPersonMotor::UpdateThrottleFree() {
 void FirstPersonMotor::UpdateSlopeFactor() {
   slopeFactor_ = 1;
   if (!grounded_) return;
-  const bool isTooSteep = GroundAngle() > Hub()->SlopeLimit.Get();
+  const bool isTooSteep = GroundAngle() > std::max(Hub()->SlopeLimit.Get(), slideAngle);
   // What presses him down, such as the kick of a weapon held up, is no way uphill. And where he
   // can't go on, it counts where he wants to go, or he could not turn back.
   const Vector2 legs = Legs();

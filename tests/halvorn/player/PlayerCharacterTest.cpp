@@ -124,6 +124,18 @@ TEST_F(Character, SeesWiderInTheTimeThatItTakes) {
   EXPECT_NEAR((half - from) / (lens() - from), 0.5f, 0.1f);
 }
 
+/// Whoever steps back out of a level touches the edge of the way, and hung there.
+TEST_F(Character, GlidesOffAnySlopeWhenHeIsOutside) {
+  constexpr float kJustTooSteep = 45.5f;  // degrees
+  Box({0, 2, 0}, {20, 1, 40}, {0, 0, kJustTooSteep});
+  player->SetupForMode(true);
+  player->SetActiveState(true);
+  player->motor->SetPosition({0, 3, 0});
+  Aim({2, 4.8f, 10});  // a little uphill
+  Walk(0.5f);
+  EXPECT_GT(Position().z, 5);
+}
+
 TEST_F(Character, RisesOutsideTheHallsWithJetsToo) {
   player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Jets"));
   player->SetActiveState(true);
