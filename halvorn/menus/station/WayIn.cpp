@@ -62,6 +62,18 @@ Vector3 Ahead(Vector3 from) {
   return from + way * (wall ? wall.distance : kFar);
 }
 
+/// From there one sees no hall any more, nor how to get back.
+bool IsLost(Vector3 place) {
+  constexpr float kFar = 200;  // metres from the nearest one
+  const auto& rooms = LevelManager::Instance()->levelRooms;
+  return !rooms.empty() && std::ranges::none_of(rooms, [&](const Ref<Room>& room) {
+    if (!room) return false;
+    engine::Bounds around = room->cachedBounds;
+    around.Expand(2 * kFar);
+    return around.Contains(place);
+  });
+}
+
 }  // namespace
 
 void WayIn::Start() { PlayerCharacter::LevelStarted.AddListener(Bind<&WayIn::Begin>(this)); }
@@ -132,6 +144,7 @@ void WayIn::FixedUpdate() {
   // Maybe he has only stepped back from a machine.
   if (isOutside && !carrying_ && isOn)
     FirstEncounterTracker::Mention(CaptionSettings::Instance()->wayOut);
+  if (isOutside && !carrying_ && isOn && IsLost(player->transform->Position())) Begin();
   if (player) player->motor->legsRest = carrying_ && isOutside;  // or he would miss the door
 }
 
