@@ -1,8 +1,10 @@
 #include "halvorn/menus/bindings/BindingGlyph.h"
 
 #include "engine/base/Language.h"
+#include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/ControllerMap.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Label.h"
@@ -36,6 +38,8 @@ void BindingGlyph::Refresh() {
 }
 
 BindingLabel BindingGlyph::Binding() const {
+  if (!actionName.empty() && !InputKit::FindAction(actionName))
+    Log::Error(Text("There is no action ", actionName), this);
   return InputManager::Instance()->GetBindingLabel(actionName,
                                                    InputManager::LastActiveControllerType());
 }
