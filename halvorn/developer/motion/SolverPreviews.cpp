@@ -58,6 +58,8 @@ void ThreeBonePreview::DrawGizmos() const {
   limb.firstLength = firstLength;
   limb.middleLength = middleLength / 2;
   limb.lastLength = lastLength;
+  limb.firstJoint = limb.origin->value;  // they stay there when its bones don't meet
+  limb.secondJoint = limb.target->value;
   limb.SolveFull();
 
   Gizmos::DrawLine(limb.origin->value, limb.firstJoint);
