@@ -106,11 +106,17 @@ void FirstPersonMotor::Place(Vector3 position) {
   previousPosition_ = position;
   if (!held) seen_ = seenBefore_ = position;
   covered_ = carried_ = Vector3::Zero;
-  platformLocalPosition_ = Vector3::Zero;  // or the platform would take it back
-  hopsOn_ = nullptr;
+  LetPlatformGo();
   if (held) return;  // he is being moved, step by step
   left_ = Vector3::Zero;
   lead_ = 0;
+}
+
+/// Wherever it goes until he is free to move: it doesn't take him there afterwards.
+void FirstPersonMotor::LetPlatformGo() {
+  platformLocalPosition_ = Vector3::Zero;
+  if (platform_) platformLastYaw_ = platform_->EulerAngles().y;
+  hopsOn_ = nullptr;
 }
 
 void FirstPersonMotor::Stop() {
@@ -173,7 +179,7 @@ void FirstPersonMotor::FixedUpdate() {
   carriedYaw_ = 0;
   if (held || IsProfileActive(PlayerState::kLocked)) {
     covered_ = carried_ = Vector3::Zero;  // or the eye would go on, and back, in each step
-    return;
+    return LetPlatformGo();
   }
   FollowTimeScale();
   const Vector3 before = previousPosition_;  // since then something may have pushed him

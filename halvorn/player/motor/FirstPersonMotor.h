@@ -156,6 +156,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   static Vector3 StepOf(Vector3 motion);
 
   void Place(Vector3 position);
+  void LetPlatformGo();
 
   // What the hub asks.
   Vector3 OnGet_Position();

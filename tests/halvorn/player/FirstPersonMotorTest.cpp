@@ -512,6 +512,25 @@ TEST_F(Player, SeesNoJerksOnWhatTurns) {
   }
 }
 
+/// As whoever uses something from there.
+TEST_F(Player, StandsWhereHeWasHeldWhileAPlatformTurnedBelowHim) {
+  const auto platform = Platform({0, 0.25f, 0});
+  platform->rotationMode = MovingPlatformRotationMode::Spin;
+  platform->spinPerStep = {0, 0.5f, 0};
+  player->motor->SetPosition({0, 1, 1.5f});
+  world.Run(1);
+  player->LockControl();
+  world.Run(1.5f);
+  const Vector3 before = Position();
+  const float view = player->cameraRig->EulerAngles().y;
+  player->UnlockControl();
+  world.Run(0.1f);
+  EXPECT_LT(Vector3::Distance(Position(), before), 0.15f);
+  EXPECT_NEAR(Mathf::DeltaAngle(view, player->cameraRig->EulerAngles().y), 2.5f, 1);
+  world.Run(1);
+  EXPECT_GT(Vector3::Distance(Position(), before), 0.5f) << "it takes him along again";
+}
+
 TEST_F(Player, FindsWhatLiesOnAPlatformWhereHeLeftIt) {
   const auto platform = Platform({0, 0.25f, 20});
   platform->rotationMode = MovingPlatformRotationMode::Spin;
