@@ -200,8 +200,21 @@ TEST_P(TextRoom, IsThereForWhatHeFindsAndCarries) {
 }
 
 TEST_P(TextRoom, IsThereForWhatTheMapTellsOf) {
+  constexpr float kMost = 200;  // canvas units; more would hide what he looks for
   const auto& label = MapViewCamera::Instance()->descriptionText;
-  const float room = RectTransform::Of(*label)->Height();
+  RectTransform& plate = *RectTransform::Of(*MapViewCamera::Instance()->infoGroup);
+  const auto expectRoom = [&](const std::string& text) {
+    label->text = text;
+    LayoutRebuilder::ForceRebuildLayoutImmediate(plate);
+    EXPECT_LE(label->PreferredSize().y, RectTransform::Of(*label)->Height() + 1) << text;
+    EXPECT_GE(RectTransform::Of(*label)->WorldCorners()[0].y, plate.WorldCorners()[0].y) << text;
+    EXPECT_LE(plate.Height(), kMost) << text;
+  };
+  std::string more;  // what it may say of a thing besides
+  for (const char* note :
+       {"Something protects it.", "It hangs on a thread.", "A Candle will show where it stood."})
+    more += " " + Localizer::Translate(note, "Hud");
+
   const std::filesystem::path assets = Application::dataPath();
   int count = 0;
   for (const char* folder : {"enemies", "props"})
@@ -213,12 +226,14 @@ TEST_P(TextRoom, IsThereForWhatTheMapTellsOf) {
       const auto item = thing->GetComponent<WorldItem>();
       if (!body && !item) continue;
       const std::string title = item ? item->GetLocalizedName() : body->GetLocalizedName();
-      label->text = item ? item->GetLocalizedDescription() : body->GetLocalizedDescription();
-      EXPECT_LE(label->PreferredSize().y, room) << label->text;
-      EXPECT_TRUE(label->text.empty() || !title.empty()) << name << " has no name";
-      count += !label->text.empty();
+      const std::string text =
+          item ? item->GetLocalizedDescription() : body->GetLocalizedDescription();
+      EXPECT_TRUE(text.empty() || !title.empty()) << name << " has no name";
+      expectRoom(item ? text + more : text);
+      count += !text.empty();
     }
   EXPECT_GT(count, 30);
+  for (const auto& offer : ItemPoolManager::Instance()->pool) expectRoom(offer->Description());
 }
 
 }  // namespace
