@@ -16,7 +16,9 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/store/PlatformSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/start/StartupAsset.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -77,6 +79,12 @@ void GameBootstrap::Awake() {
   });
   for (const Ref<GameObject>& prefab : startupPrefabs)
     Try("a startup prefab", [&] { Instantiate(prefab)->transform->SetParent(transform); });
+}
+
+/// A scene that is opened by itself to play in it is tried as if from the menu.
+void GameBootstrap::Start() {
+  if (Instance() == this && PlayerCharacter::Instance() && !RunMapManager::Instance())
+    SaveManager::Instance()->SetRunAside();
 }
 
 void GameBootstrap::OnOptionsLoaded(const GameOptions* options) {

@@ -28,6 +28,7 @@ class GameBootstrap : public SingletonBehaviour<GameBootstrap> {
 
  protected:
   void Awake() override;
+  void Start() override;
   void OnApplicationQuit() override;
 
  private:

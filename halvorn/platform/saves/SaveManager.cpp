@@ -78,6 +78,7 @@ void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
   slot_ = SaveFiles::CurrentSlot;
   profile = {};
   statistics = {};
+  if (aside_) aside_ = Aside{};
   const Delegate<void(const SaveData*)> next = Bind<&SaveManager::OnProfileLoaded>(this);
   SaveFiles::ReadSlotAsync<SaveData>(kProfile, next, slot_);
 }
@@ -87,6 +88,7 @@ void SaveManager::OnProfileLoaded(const SaveData* stored) {
     profile = *stored;
     storedPlayTime_ = profile.playTime;
     profile.currentRun.Clamp();
+    if (std::exchange(aside_, std::nullopt)) SetRunAside();  // it was asked for before
     Log::Info(Text("Profile ", slot_, ": ", profile.LastSavedText(), ", ", profile.PlayTimeText()));
   } else {
     WriteProfile();

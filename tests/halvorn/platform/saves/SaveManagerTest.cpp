@@ -71,6 +71,25 @@ TEST_F(RestartDeathTest, FindsEverythingAsAnotherProcessLeftIt) {
   EXPECT_EQ(log.Count(LogLevel::Warning) + log.Count(LogLevel::Error), 0);
 }
 
+TEST_F(RestartDeathTest, KeepsARunAsItIsWhileASceneIsTriedByItself) {
+  EXPECT_EXIT((PlayAndLeave(), std::_Exit(0)), testing::ExitedWithCode(0), "");
+  const auto tryOut = [] {
+    World world;
+    SceneManager::LoadSceneNow("beams");
+    world.Run(0.1f);
+    SaveManager::Run().statistics.AddToCounter(5);
+    SaveManager::Instance()->SaveRun();
+    BackgroundWorker::FinishWrites();
+    std::_Exit(0);  // by force
+  };
+  EXPECT_EXIT(tryOut(), testing::ExitedWithCode(0), "");
+
+  World world;
+  const auto saves = Start();
+  EXPECT_TRUE(saves->HasRunInProgress());
+  EXPECT_EQ(saves->profile.currentRun.statistics.currencyGained, 12);
+}
+
 // What players have on their disks today. Whoever changes these records on purpose adds the files
 // of his version; all of them stay readable.
 TEST_F(RestartDeathTest, ReadsWhatOlderVersionsHaveStored) {
