@@ -96,10 +96,10 @@ void DormancySwitch::Wake() {
   const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
   for (Behaviour& script : Alive(scripts)) {
     if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnWake();
-    // Its stun has switched off such parts, and will switch them on.
-    if (stunned && dynamic_cast<StunPart*>(&script) && !dynamic_cast<IStunPartListener*>(&script))
-      continue;
     if (!Holds(keepBehaviours, &script) && !Holds(wereOff_, &script)) script.SetEnabled(true);
+    // Its stun goes on, and will switch such parts on. First they hide what has come back too much.
+    if (stunned && dynamic_cast<StunPart*>(&script) && !dynamic_cast<IStunPartListener*>(&script))
+      script.SetEnabled(false);
   }
   wereOff_.clear();
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(true);

@@ -29,6 +29,7 @@ void PopUpHousing::Awake() {
 
 /// Stunned while it is up, it leaves him as long again as when it comes up.
 void PopUpHousing::OnEnable() {
+  Scale();  // its sleep switches all parts on again
   if (!IsShown()) return;
   state_ = State::Shown;
   nextAt_ = Time::time + activateDelay;

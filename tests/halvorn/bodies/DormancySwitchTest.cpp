@@ -5,10 +5,12 @@
 #include "engine/World.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/developer/FrameRateCounter.h"
 #include "halvorn/developer/RoomCycler.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 using namespace halvorn;
 
@@ -67,9 +69,10 @@ TEST(DormancySwitch, SwitchesNothingOnThatWasOff) {
   }
 }
 
-/// What was taken, and warnings that are off.
+/// What was taken, and warnings that are off; also while a stun lasts.
 TEST(DormancySwitch, BringsBackNothingThatWasGone) {
   World world;
+  world.Create<ObjectPool>();
   struct Case {
     const char* prefab;
     const char* child;
@@ -78,6 +81,8 @@ TEST(DormancySwitch, BringsBackNothingThatWasGone) {
                                       {"props/key", "Thing"},
                                       {"enemies/lid/lid", "Warning"},
                                       {"enemies/dart/dart", "Rush"},
+                                      {"enemies/lash/lash", "Spark"},
+                                      {"enemies/mole/mole", "Out"},
                                       {"enemies/thorn/thorn", "Wave"}}) {
     const auto thing = world.Spawn(prefab);
     const auto part = thing->transform->Find(child)->gameObject;
@@ -86,6 +91,10 @@ TEST(DormancySwitch, BringsBackNothingThatWasGone) {
     dormancy->Sleep();
     dormancy->Wake();
     EXPECT_FALSE(part->activeSelf()) << prefab;
+    if (const auto machine = thing->GetComponent<StunnableBody>()) machine->StunFor(1);
+    dormancy->Sleep();
+    dormancy->Wake();
+    EXPECT_FALSE(part->activeSelf()) << "a stunned " << prefab;
   }
 }
 
