@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/Layout.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
@@ -67,7 +68,19 @@ void UnlockedRow::Write() {
     WriteTogether(things);
   else
     for (const auto& [label, kind] : things) label->text += Text("<size=65%>, ", kind, "</size>");
+  FitEntries();
   if (offerText) offerText->text = pools ? DescribeOffer() : "";
+}
+
+/// Many at once are smaller, so that they stay on their page.
+void UnlockedRow::FitEntries() {
+  const auto list = entryParent->GetComponent<LayoutGroup>();
+  const auto place = RectTransform::Of(*list);
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*place);
+  const Vector2 room = place->Size();
+  const float scale = std::min({1.f, room.x / list->PreferredSize(Axis::Horizontal),
+                                room.y / list->PreferredSize(Axis::Vertical)});
+  place->SetLocalScale(Vector3::One * scale);
 }
 
 /// Each on a line of its own, all as high together as a picture.

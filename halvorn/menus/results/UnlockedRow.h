@@ -38,6 +38,7 @@ class UnlockedRow : public Behaviour {
   };
 
   void Write();
+  void FitEntries();
   static void WriteTogether(const std::vector<NamedThing>& things);
   Ref<IconTextGroup> AddEntry();
   static std::string DescribeOffer();

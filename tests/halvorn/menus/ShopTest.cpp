@@ -193,6 +193,30 @@ TEST(Shop, NamesAllThatIsNewAtOnce) {
   EXPECT_THAT(shown, testing::HasSubstr("Oxpecker, a weapon\nFalconer, a kit"));
 }
 
+TEST(Shop, KeepsAllThatIsNewOnItsPage) {
+  ShopVisit base;
+  for (const auto& row : Object::FindObjectsOfType<UnlockedRow>(true)) {
+    for (Transform* at = row->transform; at; at = at->Parent().Get())
+      at->gameObject->SetActive(true);
+    const auto room = RectTransform::Of(row->entryParent.Get());
+    const auto cornersOf = [&](const RectTransform& place) {
+      const auto corners = place.WorldCorners();
+      const Vector2 low(room->Parent()->InverseTransformPoint(corners[0]));
+      return Rect(low, Vector2(room->Parent()->InverseTransformPoint(corners[2])) - low);
+    };
+    base.world.Step();
+    const Rect whole = cornersOf(*room);
+    RunInventory::Instance()->record.news = {"Run 1", "Run 2", "Run 3", "Run 4",
+                                             "Run 5", "Run 6", "Run 8", "Run 9"};
+    row->Show();
+    base.world.Step();
+    for (Transform* thing : row->entryParent->Children()) {
+      const Rect its = cornersOf(*RectTransform::Of(thing));
+      EXPECT_TRUE(whole.Contains(its.Center())) << row->transform->Root()->Name();
+    }
+  }
+}
+
 /// Nothing costs more than half of all that he has spent before, but for what he begins with.
 TEST(Shop, HasSomethingToSaveForInTwentyRuns) {
   World world;
