@@ -34,7 +34,8 @@ struct SoundAction {
 class SoundBank : public Asset {
  public:
   std::map<std::string, std::vector<SoundAction>> events;
-  /// Group, state, bus, volume: what each state does to the volumes of buses.
+  /// Group, state, bus, volume: what each state does to the volumes of buses. Also names those that
+  /// only code sets.
   std::map<std::string, std::map<std::string, std::map<std::string, float>>> states;
   std::map<std::string, float> fades;  ///< by group, seconds that a change of its state takes
   /// The bus whose volume a parameter from 0 to 100 sets.

@@ -29,7 +29,8 @@ namespace {
 
 constexpr float kStateFade = 1.5f;  ///< seconds that a change of state takes, if no bank says it
 constexpr float kLostFade = 0.2f;   ///< seconds in which loops end that have lost their object
-constexpr float kLowest = 0.5f;     ///< pitch in slow motion; small speakers play nothing lower
+constexpr std::string_view kLoops = " loops";  ///< ends the name of a bus for what hums in it
+constexpr float kLowest = 0.5f;  ///< pitch in slow motion; small speakers play nothing lower
 
 /// A sound that an event has started.
 struct Emission {
@@ -180,30 +181,63 @@ void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on)
   if (!action.play.empty()) Play(event, action, on);
 }
 
-/// Slips that would only show as a sound which never ends, or which no slider turns down.
+// What a bank knows by name.
+using Names = std::vector<std::string>;
+void AddEvents(const SoundBank& bank, Names& names) {
+  for (const auto& [event, actions] : bank.events) names.push_back(event);
+}
+void AddStates(const SoundBank& bank, std::string SoundAction::*use, Names& names) {
+  for (const auto& [group, states] : bank.states)
+    for (const auto& [state, volumes] : states) names.push_back(Text(group, "/", state));
+  for (const auto& [event, actions] : bank.events)
+    for (const SoundAction& action : actions)
+      if (!(action.*use).empty()) names.push_back(action.*use);
+}
+void AddSetStates(const SoundBank& bank, Names& names) {
+  AddStates(bank, &SoundAction::set, names);
+}
+void AddAwaitedStates(const SoundBank& bank, Names& names) {
+  AddStates(bank, &SoundAction::state, names);
+}
+
+/// Slips that would only show as a sound which is never heard, never ends, or which no slider turns
+/// down.
 void TellOfUnknownNames(const SoundBank& bank) {
-  std::vector<std::string> buses;
-  for (const SoundBank& other : Alive(engineState->banks))
-    for (const auto& [parameter, bus] : other.parameters) buses.push_back(bus);
-  const auto tell = [&](const char* what, const std::string& name, const auto& known) {
-    if (std::ranges::none_of(known, [&](const auto& each) { return Matches(each, name); }))
+  const auto isIn = [](const Names& known, const std::string& name) {
+    return std::ranges::any_of(known, [&](const auto& each) { return Matches(each, name); });
+  };
+  const auto tell = [&](const char* what, const std::string& name, const Names& known) {
+    if (!isIn(known, name))
       Resources::TellFault(bank, name,
                            Text("There is no ", what, " \"", name, '"', Suggestion(name, known)));
   };
-  const auto isOwn = [&](const std::string& name) {
-    return std::ranges::any_of(bank.events,
-                               [&](const auto& it) { return Matches(it.first, name); });
+  std::vector<Ref<SoundBank>> all;  // also those that come later; only read if need be
+  const auto look = [&](const char* what, const std::string& name, auto add) {
+    if (name.empty()) return;
+    Names known;
+    add(bank, known);
+    if (isIn(known, name)) return;
+    if (all.empty()) all = Resources::LoadAll<SoundBank>();
+    for (const Ref<SoundBank>& other : all) add(*other, known);
+    tell(what, name, known);
   };
+
+  Names buses;
+  for (const SoundBank& other : Alive(engineState->banks))
+    for (const auto& [parameter, bus] : other.parameters) buses.push_back(bus);
+  const auto tellOfBus = [&](const std::string& name) {
+    if (!buses.empty()) tell("bus", name, buses);
+  };
+  for (const auto& [group, states] : bank.states)
+    for (const auto& [state, volumes] : states)
+      for (const auto& [bus, volume] : volumes) tellOfBus(bus.substr(0, bus.find(kLoops)));
   for (const auto& [event, actions] : bank.events)
     for (const SoundAction& action : actions) {
-      if (!buses.empty()) tell("bus", action.bus, buses);
-      for (const std::string& name : {action.stop, action.pause, action.resume}) {
-        if (name.empty() || isOwn(name)) continue;
-        std::vector<std::string> events;  // also of banks that come later
-        for (const auto& other : Resources::LoadAll<SoundBank>())
-          for (const auto& [each, its] : other->events) events.push_back(each);
-        tell("sound event", name, events);
-      }
+      tellOfBus(action.bus);
+      for (const std::string& name : {action.stop, action.pause, action.resume})
+        look("sound event", name, AddEvents);
+      look("sound state", action.state, AddSetStates);
+      look("sound state", action.set, AddAwaitedStates);
     }
 }
 

@@ -313,10 +313,15 @@ TEST_F(Audio, SlipsInABankAreTold) {
   LogCapture log;
   Write("test.bank", R"({ "events": {
     "Hum": [{ "play": ["knock"], "bus": "Efects" }],
-    "Hush": [{ "stop": "Humm*" }, { "stop": "Hu*" }] },
+    "Hush": [{ "stop": "Humm*" }, { "stop": "Hu*" }],
+    "Duel": [{ "set": "Duel/Ball" }, { "set": "Duel/Won" }, { "play": ["knock"], "state": "Duel/Ball" }],
+    "Over": [{ "play": ["knock"], "state": "Duel/Wn" }, { "set": "Mood/Cal" }] },
+    "states": { "Mood": { "Calm": { "Efekts loops": 0.5, "Effects loops": 1 } }, "Duel": { "Won": {} } },
     "parameters": { "Volume": "Effects" } })");
   SoundEngine::LoadBank("test");
-  EXPECT_EQ(log.Lines().size(), 2u);
+  EXPECT_EQ(log.Lines().size(), 5u);
+  EXPECT_TRUE(log.Contains("There is no sound state \"Duel/Wn\"; did you mean \"Duel/Won\"?"));
+  EXPECT_TRUE(log.Contains("There is no sound state \"Mood/Cal\"; did you mean \"Mood/Calm\"?"));
   EXPECT_TRUE(log.Contains("line 2: There is no bus \"Efects\"; did you mean \"Effects\"?"));
   EXPECT_TRUE(log.Contains("line 3: There is no sound event \"Humm*\""));
 }
