@@ -32,7 +32,8 @@ std::string WhyUntouched(const Component& component) {
       Bit(MessageIndex::Update) | Bit(MessageIndex::FixedUpdate) | Bit(MessageIndex::LateUpdate) |
       Bit(MessageIndex::OnParticleCollision);
   const std::uint64_t messages = component.Type().messages;
-  if (!(messages & (kCollisionMessages | kTriggerMessages)) || messages & kActsByItself) return {};
+  if (!(messages & (kCollisionMessages | kTriggerMessages))) return {};
+  if (messages & kActsByItself && !dynamic_cast<const ActsOnTouch*>(&component)) return {};
   const bool wantsTrigger = !(messages & kCollisionMessages);
   const auto serves = [&](const Ref<Collider>& it) { return !wantsTrigger || it->IsTrigger(); };
   if (std::ranges::any_of(component.GetComponents<Collider>(), serves)) return {};

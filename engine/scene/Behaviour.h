@@ -97,4 +97,10 @@ class Behaviour : public Component {
   std::uint32_t passPlace_[kPasses] = {};  ///< one more than its place in the list of each pass
 };
 
+/// For what also moves or shines by itself, but is there to be touched: who builds it without a
+/// collider is told, as with whatever only hears of contacts.
+struct ActsOnTouch {
+  virtual ~ActsOnTouch() = default;
+};
+
 }  // namespace engine

@@ -19,7 +19,7 @@ class PlayerCharacter;
 /// Lies about and is taken by touching it; a subclass says what that does. One with a Rigidbody is
 /// thrown out first, and stays where it comes to rest until what it lies on goes. Its first
 /// collider notices who touches it.
-class ItemPickup : public Behaviour {
+class ItemPickup : public Behaviour, public ActsOnTouch {
  public:
   std::vector<std::string> recipientTags;  ///< who may take it; the player if there are none
 

@@ -51,7 +51,7 @@ class ProximityFuse : public Behaviour {
 
 /// A shot that can be picked up gives its ammunition back. It sits on the shot or below it. What
 /// has sat down on somebody stays there for a while first.
-class ReturnPickup : public Behaviour {
+class ReturnPickup : public Behaviour, public ActsOnTouch {
  public:
   std::string collectSound;
 

@@ -33,6 +33,8 @@ void AreaDamageActor::Start() {
   fullRadius_ = radius;
   if (pulsing && hitLayers == 0 && !useNearby)
     Log::Error("Without hitLayers its sphere reaches nobody", this);
+  if (!pulsing && !GetComponentInChildren<Collider>(true))
+    Log::Error("It hurts nobody without a collider, or a sphere: \"pulsing\": true", this);
   const auto level = LevelManager::Instance();
   if (!useNearby || !level) return;
   for (StunnableBody& body : Alive(level->allBodies))

@@ -9,7 +9,7 @@ class HealthComponent;
 
 /// Nothing that has hit points comes out of it again. Empty cases pass, and so does whatever has
 /// "Deathless" in the name of its root.
-class KillVolume : public Behaviour {
+class KillVolume : public Behaviour, public ActsOnTouch {
  protected:
   void OnTriggerEnter(Collider& other) override { Bite(other); }
   void Update() override;

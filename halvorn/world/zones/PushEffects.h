@@ -43,7 +43,7 @@ class RoomObjectAttractor : public Behaviour {
 };
 
 /// Grows from the size of 1, shoves the player away once, and is gone when it is large.
-class GrowingBumper : public Behaviour {
+class GrowingBumper : public Behaviour, public ActsOnTouch {
  public:
   float pushSpeed = 0;  ///< metres per step of 1/60 s
   float growRate = 0;   ///< per second

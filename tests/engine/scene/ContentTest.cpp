@@ -373,6 +373,14 @@ class Doormat : public Behaviour {
 };
 DESCRIBE(Doormat)
 
+class TurningCoin : public Doormat, public ActsOnTouch {
+ protected:
+  void Update() override {}
+
+  TYPE(TurningCoin, Doormat)
+};
+DESCRIBE(TurningCoin)
+
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
   Write("shaders/plain.shader", "uniform vec4 edge = vec4(1, 2, 3, 4), shine;\n#pass\n");
@@ -383,10 +391,12 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_TRUE(log.Contains("no value \"edg\"; did you mean \"edge\"?"));
 
   Write("hall.prefab", R"({ "components": { "Doormat": {}, "BoxCollider": { "isTrigger": true } },
-    "children": [{ "components": { "Doormat": {}, "BoxCollider": {} } }] })");
+    "children": [{ "components": { "Doormat": {}, "BoxCollider": {} } },
+                 { "components": { "TurningCoin": {} } }] })");
   EXPECT_TRUE(Resources::Load<GameObject>("hall"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
-  EXPECT_EQ(log.Lines().size(), 2u);
+  EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
+  EXPECT_EQ(log.Lines().size(), 3u);
 }
 
 class Witness : public Tracked {
