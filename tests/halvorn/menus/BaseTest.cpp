@@ -9,6 +9,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/menus/station/AnimatorBoolSwitch.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
@@ -98,6 +99,16 @@ TEST_F(Base, ShowsTheWeaponsThatHeCarries) {
   EXPECT_THAT(shown(), testing::ElementsAre(0, 0, 1, 0));
   rack->ShowSet(Resources::Load<ContentCatalog>("characters/Strider"));
   EXPECT_THAT(shown(), testing::ElementsAre(1, 1, 0, 0));
+}
+
+/// Levels lie to any side of it.
+TEST_F(Base, ShowsTheSameSideOfWhatItSellsWhereverItArrives) {
+  const auto lift = RunFlowController::Instance()->transform;
+  const auto offer = lift->Find("Counter/Stand/Turntable");
+  const Vector3 before = lift->InverseTransformDirection(offer->Forward());
+  lift->SetEulerAngles(lift->EulerAngles() + Vector3(0, 180, 0));
+  world.Step();
+  EXPECT_LT(Vector3::Angle(before, lift->InverseTransformDirection(offer->Forward())), 5);
 }
 
 TEST_F(Base, LeadsHimToTheSeatWhileItIsDark) {
