@@ -1,5 +1,6 @@
 #include "halvorn/lighting/lamps/ColourFades.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Time.h"
@@ -124,14 +125,16 @@ void DelayedColourFade::Update() {
 
 // ---- Lines -------------------------------------------------------------------------------------
 
-void GradientLineFade::Start() {
-  for (const Ref<LineRenderer>& line : lines) {
+/// Lines may be added at any time.
+void GradientLineFade::Record() {
+  const std::size_t count = shareFirst ? std::min<std::size_t>(lines.size(), 1) : lines.size();
+  while (recorded_.size() < count) {
+    const Ref<LineRenderer>& line = lines[recorded_.size()];
     recorded_.emplace_back();
     if (line)
       recorded_.back() = {SharedHelpers::BlendGradients(line->colorGradient, targetGradient, 0),
                           SharedHelpers::BlendGradients(line->colorGradient, targetGradient, 1),
                           line->material()->GetColor(colourProperty)};
-    if (shareFirst) break;
   }
 }
 
@@ -143,6 +146,7 @@ void GradientLineFade::Begin(bool towardTarget) {
 
 void GradientLineFade::Update() {
   if (Time::timeScale == 0 || !running_) return;
+  Record();
   elapsed_ += Time::deltaTime;
   running_ = elapsed_ <= duration;
   const float part = running_ ? elapsed_ / duration : 1, away = towardTarget_ ? part : 1 - part;

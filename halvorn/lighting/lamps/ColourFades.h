@@ -121,10 +121,11 @@ class GradientLineFade : public Behaviour {
   void FadeBack() { Begin(false); }
 
  protected:
-  void Start() override;
+  void Start() override { Record(); }
   void Update() override;
 
  private:
+  void Record();
   void Begin(bool towardTarget);
 
   struct Recorded {

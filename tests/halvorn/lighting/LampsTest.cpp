@@ -2,6 +2,7 @@
 
 #include "engine/World.h"
 #include "engine/graphics/Light.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "halvorn/lighting/lamps/ColourFades.h"
@@ -143,6 +144,25 @@ TEST_F(Lamps, ChangeAtOnceWithoutADuration) {
   world.Run(0.2f);
   EXPECT_EQ(glass->material()->color(), Color::Red);
   EXPECT_EQ(emission(), 1);
+}
+
+TEST_F(Lamps, LeadLinesToAnotherColourAndBackToTheirOwn) {
+  const auto fade = world.Create<GradientLineFade>();
+  fade->targetColour = Color::White;
+  for (const Color own : {Color::Red, Color::Blue}) {  // the second comes when it has begun
+    const auto line = world.Create<LineRenderer>();
+    line->SetMaterial(Ref<Material>(new Material("unlit")));
+    line->material()->SetColor(own);
+    fade->lines.push_back(line);
+    fade->FadeToTarget();
+    world.Run(0.5f);
+    EXPECT_NEAR(line->material()->color().g, 0.5f, 0.05f);
+    world.Run(0.6f);
+    EXPECT_EQ(line->material()->color(), Color::White);
+    fade->FadeBack();
+    world.Run(1.1f);
+    EXPECT_EQ(line->material()->color(), own);
+  }
 }
 
 TEST_F(Lamps, FollowTheLargestParticlesAndNoMore) {
