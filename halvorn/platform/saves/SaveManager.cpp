@@ -35,9 +35,10 @@ const DifficultyLevel* SaveManager::CurrentDifficulty() {
   const auto manager = Instance();
   if (!manager) return nullptr;
   const auto& levels = ContentRollSettings::Instance()->difficulties;
-  const int index = manager->profile.difficultyIndex;
-  const bool isThere = index >= 0 && index < static_cast<int>(levels.size());
-  return &levels.at(isThere ? index : kUsualDifficulty);
+  if (levels.empty()) return nullptr;
+  const int index = manager->profile.difficultyIndex, last = static_cast<int>(levels.size()) - 1;
+  const bool isThere = index >= 0 && index <= last;
+  return &levels[isThere ? index : std::min(kUsualDifficulty, last)];
 }
 
 bool SaveManager::KnowsIntroduction() {

@@ -199,6 +199,11 @@ TEST(SaveManager, KeepsCountOfARun) {
     saves->profile.difficultyIndex = index;
     EXPECT_EQ(SaveManager::CurrentDifficulty(), &ContentRollSettings::Instance()->difficulties[1]);
   }
+  auto& difficulties = ContentRollSettings::Instance()->difficulties;
+  difficulties.resize(1);
+  EXPECT_EQ(SaveManager::CurrentDifficulty(), &difficulties[0]);
+  difficulties.clear();
+  EXPECT_FALSE(SaveManager::CurrentDifficulty());
 
   const auto first = ContentCatalog::GetAll().at(0);
   EXPECT_FALSE(saves->FindRunDefinition());
