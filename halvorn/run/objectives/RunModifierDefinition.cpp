@@ -366,7 +366,7 @@ void ContentEntryDefinition::Pick(RunModifier& goal, const ContentRoller& choice
   });
   goal.pickedEntry = SharedHelpers::RandomElement(entries);
   goal.rejected = goal.pickedEntry.IsEmpty();
-  if (!goal.rejected) goal.reward *= EntryMultiplier(goal.pickedEntry.kind) / Multiplier();
+  if (!goal.rejected) goal.reward *= EntryMultiplier(goal.pickedEntry.kind);
 }
 
 void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*choice*/) const {

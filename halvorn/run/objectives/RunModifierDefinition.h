@@ -223,6 +223,8 @@ class ContentEntryDefinition : public RunModifierDefinition {
   bool IsAboutOneKind() const { return !counted && !comboMode; }
   std::string Title() const override;
   std::string Description() const override;
+  /// For one kind it has yet to be picked; then EntryMultiplier takes its place.
+  float RewardFactor() const override { return IsAboutOneKind() ? 1 : Multiplier(); }
   float EntryMultiplier(WorldItemKind type) const;
   void Pick(RunModifier& goal, const ContentRoller& choice) const override;
   void Write(RunModifier& goal, const ContentRoller& choice) const override;

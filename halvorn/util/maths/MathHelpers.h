@@ -16,9 +16,13 @@ struct MathHelpers {
     return Mathf::Clamp(value, min, max);
   }
 
-  /// To the nearest multiple of `step`; halves go to even multiples.
-  static float RoundToStep(float value, float step) { return Mathf::Round(value / step) * step; }
-  static float CeilToStep(float value, float step) { return std::ceil(value / step) * step; }
+  /// To the nearest multiple of `step`; halves go to even multiples. A step of 0 rounds nothing.
+  static float RoundToStep(float value, float step) {
+    return step == 0 ? value : Mathf::Round(value / step) * step;
+  }
+  static float CeilToStep(float value, float step) {
+    return step == 0 ? value : std::ceil(value / step) * step;
+  }
 
   static constexpr Vector3 UniformVector(float value) { return {value, value, value}; }
   /// With component 0, 1 or 2 replaced; throws for any other.

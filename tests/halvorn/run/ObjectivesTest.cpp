@@ -20,6 +20,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
@@ -397,6 +398,11 @@ TEST(Objectives, PayTheBaseForATimeLimit) {
   choice.floorDefinition = floor;
   const auto inTime = Resources::Load<RunModifierDefinition>("objectives/in-time");
   EXPECT_EQ(RunModifier(choice, inTime).reward, choice.BaseReward());
+
+  choice.entries.emplace_back(Resources::Load<GameObject>("props/bell")->GetComponent<WorldItem>());
+  const auto spared = Resources::Load<RunModifierDefinition>("objectives/spared");
+  spared->rewardMultiplier = ContentRollSettings::Instance()->rewardStep = 0;
+  EXPECT_EQ(RunModifier(choice, spared).reward, 0);
 }
 
 TEST(Objectives, AskForEachKindOfItemsAndMachinesOnceInALevel) {
