@@ -1,10 +1,13 @@
 #include "halvorn/hud/captions/CaptionSequence.h"
 
 #include "engine/audio/AudioClip.h"
+#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/ControllerMap.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Suggestion.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -23,6 +26,13 @@ static constexpr std::string_view kTexts = "Captions";
 std::string CaptionSequence::GetTitle() const { return Localizer::Translate(titleKey, kTexts); }
 
 static std::string KeysOf(std::string_view action) {
+  if (!InputKit::FindAction(action)) {
+    std::vector<std::string> names;
+    for (const InputAction& known : InputKit::Actions()) names.push_back(known.name);
+    Log::Error(Text("A caption asks for the keys of \"", action, "\", which is no action",
+                    Suggestion(action, names)));
+    return Text('{', action, '}');
+  }
   std::string keys;
   for (const auto& key : InputManager::GetControllerMaps(InputManager::LastActiveControllerType()))
     if (key->action.name == action)
