@@ -1,8 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <set>
-
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Renderer.h"
@@ -14,28 +12,16 @@
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
-#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/profiles/TextDataSet.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
-#include "halvorn/hud/captions/CaptionSettings.h"
-#include "halvorn/platform/GameSettings.h"
-#include "halvorn/platform/content/ContentCatalog.h"
-#include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/texts/LocalizedText.h"
-#include "halvorn/run/DeedSettings.h"
-#include "halvorn/run/choice/FloorDefinition.h"
-#include "halvorn/run/choice/StatModifierDefinition.h"
-#include "halvorn/run/level/ItemRoster.h"
-#include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/run/level/ContentCheck.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
-#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -49,59 +35,11 @@ TEST(Assets, AllOfThemCanBeRead) {
   for (const auto& line : log.Lines()) ADD_FAILURE() << line.text;
 }
 
-/// They are names in a text, and a wrong one hides a weapon for good.
-TEST(Assets, ItemsHaveAKindAPriceAndADeedThatExists) {
+TEST(Assets, FitTogether) {
   engine::World world;
-  const auto registry = ItemRegistry::Instance();
-  std::vector<engine::Ref<ContentDefinition>> items(registry->weapons.begin(),
-                                                    registry->weapons.end());
-  items.insert(items.end(), registry->statItems.begin(), registry->statItems.end());
-  EXPECT_GT(items.size(), 20u);
-  for (const auto& item : items) {
-    EXPECT_TRUE(GameSettings::Instance()->FindEntry(item->kind))
-        << item->Path() << " is of the kind " << item->kind;
-    EXPECT_GT(item->unlockPrice, 0) << item->Path() << " would be sold for nothing";
-    const std::string& deed = item->requiredDiscovery;
-    EXPECT_TRUE(deed.empty() || DeedSettings::Instance()->Find(deed))
-        << item->Path() << " asks for " << deed;
-  }
-  for (const auto& kit : registry->characters)
-    EXPECT_TRUE(kit->unlockKey.empty() || DeedSettings::Instance()->Find(kit->unlockKey))
-        << kit->Path() << " asks for " << kit->unlockKey;
-}
-
-/// Or nobody could ever do them, and nobody is told of a great machine that has fallen.
-TEST(Assets, DeedsAskForWhatIsCounted) {
-  engine::World world;
-  const auto roster =
-      engine::Resources::Load<engine::GameObject>("levels/roster")->GetComponent<ItemRoster>();
-  std::set<std::string> counted = {"Runs", "Floor", "Keys"};
-  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
-    for (const auto& machine : *list) counted.insert(machine->actorBody->GetNameKey());
-  const auto& captions = CaptionSettings::Instance()->unlockCaptions;
-  for (const auto& thing : roster->AllItems()) {
-    counted.insert(thing->nameKey);
-    EXPECT_EQ(std::ranges::count(captions, thing->nameKey, &UnlockCaption::unlockKey),
-              thing->IsGreatMachine())
-        << thing->nameKey;
-  }
-  for (const Deed& deed : DeedSettings::Instance()->deeds)
-    for (const DeedWay& way : deed.ways)
-      EXPECT_TRUE(counted.contains(way.what)) << deed.name << " asks for " << way.what;
-}
-
-/// A weapon that lacks one of these does nothing, and says nothing.
-TEST(Assets, WeaponsAreSeenAndTheirShotsFly) {
-  engine::World world;
-  for (const auto& weapon : ItemRegistry::Instance()->weapons) {
-    const auto& shot = weapon->projectilePrefab;
-    const bool flies = weapon->projectileSpeed > 0 || weapon->projectileSpeedMax > 0;
-    EXPECT_TRUE(flies || weapon->beam || !shot || !shot->GetComponent<Projectile>())
-        << weapon->Path() << " has no projectileSpeed";
-    const auto& model = weapon->viewModelPrefab;
-    EXPECT_TRUE(model && model->GetComponentInChildren<ItemViewModel>(true))
-        << weapon->Path() << " isn't seen in his hand: its viewModelPrefab needs an ItemViewModel";
-  }
+  engine::LogCapture log;
+  CheckContent();
+  for (const auto& line : log.Lines()) ADD_FAILURE() << line.text;
 }
 
 /// One that lacks any of these stands there, and says nothing.
@@ -137,37 +75,6 @@ TEST(Assets, MachinesHaveEyesIfTheyHaveToBeBeaten) {
       ++count;
     }
   EXPECT_GT(count, 20);
-}
-
-/// Machines that a wish is about have to be found, and what is new to him is told of.
-TEST(Assets, WhatLevelsHoldIsOnTheMapAndToldOf) {
-  engine::World world;
-  const auto roster =
-      engine::Resources::Load<engine::GameObject>("levels/roster")->GetComponent<ItemRoster>();
-  for (const auto& thing : roster->AllItems()) {
-    EXPECT_TRUE(thing->GetComponent<MapIconView>()) << thing->Name();
-    EXPECT_FALSE(thing->firstEncounterSet.empty()) << thing->Name();
-  }
-  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
-    for (const auto& machine : *list) {
-      const auto sign = machine->GetComponentInChildren<MapIconView>(true);
-      EXPECT_TRUE(sign && sign->iconTexture) << machine->Name();
-    }
-}
-
-/// The records list no others, and nobody can wish for them.
-TEST(Assets, MachinesOfTheFloorsAreInTheRoster) {
-  engine::World world;
-  const auto roster =
-      engine::Resources::Load<engine::GameObject>("levels/roster")->GetComponent<ItemRoster>();
-  std::set<std::string> known;
-  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
-    for (const auto& machine : *list) known.insert(machine->actorBody->GetNameKey());
-  for (const auto& floor : engine::Resources::LoadAll<FloorDefinition>("levels"))
-    for (const auto* list : {&floor->actorListB, &floor->actorListC})
-      for (const auto& machine : *list)
-        EXPECT_TRUE(known.contains(machine->actorBody->GetNameKey()))
-            << machine->Name() << " is on " << floor->Name() << ", but not in levels/roster";
 }
 
 /// Or it trembles whenever frames and steps don't coincide.

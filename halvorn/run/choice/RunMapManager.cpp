@@ -25,6 +25,7 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/RewardItemView.h"
+#include "halvorn/run/level/ContentCheck.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/SharedHelpers.h"
@@ -62,6 +63,7 @@ static RunRecord& Run() {
 
 void RunMapManager::Awake() {
   SingletonBehaviour::Awake();
+  CheckContent();
   Instantiate(levelManagerPrefab);
   if (!std::exchange(*RunStartPage::isPending, false)) return;
   const auto request = gameObject->AddComponent<PopupRequestQueue>();

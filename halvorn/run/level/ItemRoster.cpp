@@ -1,7 +1,6 @@
 #include "halvorn/run/level/ItemRoster.h"
 
 #include <algorithm>
-#include <set>
 
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
@@ -61,10 +60,6 @@ void ItemRoster::Awake() {
   floors.insert(floors.end(), {settings->laterFloor, settings->singleChoiceFloor});
   for (FloorDefinition& floor : Alive(floors))
     for (auto* list : {&floor.actorListB, &floor.actorListC, &floor.called}) CheckActors(*list);
-  std::set<std::string> names;  // levels ask for things by them
-  for (const Ref<WorldItem>& item : AllItems())
-    if (item && !names.insert(item->nameKey).second)
-      Log::Error(Text("Two things are called ", item->nameKey), item.Get());
   if (!rosterModules.empty()) return;
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);

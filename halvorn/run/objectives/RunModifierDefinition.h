@@ -41,6 +41,8 @@ class RunModifierDefinition : public Asset, public IWeighted {
   virtual std::string Title() const { return TitleFor(); }
   virtual std::string Description() const { return DescriptionFor(); }
   virtual bool IsAvailableFor(const ContentRoller& /*choice*/) const { return true; }
+  /// Nothing that he does completes it, so it needs `completeAtLevelEnd`.
+  virtual bool OnlyForbids() const { return false; }
 
   /// Says what it is about in this level, or rejects that. May draw from the game's sequence.
   virtual void Pick(RunModifier& /*goal*/, const ContentRoller& /*choice*/) const {}
@@ -104,6 +106,7 @@ class CounterEventDefinition : public RunModifierDefinition {
   FindKind::Kind counterType = FindKind::Key;  ///< what is found or used
   Outcome outcome = Fails;
 
+  bool OnlyForbids() const override { return outcome == Fails; }
   void OnCounter(RunModifier& goal, int type) const override;
 
   TYPE(CounterEventDefinition, RunModifierDefinition)
@@ -132,6 +135,7 @@ class DamageTotalDefinition : public RunModifierDefinition {
   std::vector<Ref<ContentDefinition>> helpers;
 
   bool IsAvailableFor(const ContentRoller& choice) const override;
+  bool OnlyForbids() const override { return !completeOnTotal; }
   std::string Title() const override;
   std::string Description() const override;
   std::string Progress(const RunModifier& goal) const override;
@@ -158,6 +162,7 @@ class ActorTypeDefinition : public RunModifierDefinition {
   std::vector<NamedRewardFactor> nameFactors;
 
   bool IsAvailableFor(const ContentRoller& choice) const override;
+  bool OnlyForbids() const override { return mode == Spare && !weapon; }
   float FactorOf(std::string_view name) const;
   void Pick(RunModifier& goal, const ContentRoller& choice) const override;
   void Write(RunModifier& goal, const ContentRoller& choice) const override;
@@ -190,6 +195,7 @@ class LevelEventDefinition : public RunModifierDefinition {
   std::string Title() const override;
   std::string Description() const override;
   bool IsAvailableFor(const ContentRoller& choice) const override;
+  bool OnlyForbids() const override { return mode == NoAlert || mode == FewKeys; }
   bool IsAboutKeys() const { return mode == UseKeys || mode == FewKeys; }
   std::string Progress(const RunModifier& goal) const override;
   void OnItem(RunModifier& goal, const WorldItem& broken) const override;
@@ -221,6 +227,7 @@ class ContentEntryDefinition : public RunModifierDefinition {
   std::vector<TypedRewardFactor> typeFactors;
 
   bool IsAboutOneKind() const { return !counted && !comboMode; }
+  bool OnlyForbids() const override { return mode == Spare && IsAboutOneKind(); }
   std::string Title() const override;
   std::string Description() const override;
   /// For one kind it has yet to be picked; then EntryMultiplier takes its place.

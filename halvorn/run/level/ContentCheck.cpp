@@ -1,0 +1,233 @@
+#include "halvorn/run/level/ContentCheck.h"
+
+#include <algorithm>
+#include <string>
+#include <vector>
+
+#include "engine/base/Kind.h"
+#include "engine/base/Log.h"
+#include "engine/base/TypeInfo.h"
+#include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/run/DeedSettings.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/run/level/ItemRoster.h"
+#include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/run/objectives/RunModifierDefinition.h"
+#include "halvorn/util/TextFormat.h"
+#include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/WorldItem.h"
+
+namespace halvorn {
+namespace {
+
+using Names = std::vector<std::string>;
+
+void ExpectKnown(const Asset& user, const std::string& name, std::string_view what,
+                 const Names& known) {
+  if (name.empty() || std::ranges::count(known, name)) return;
+  Resources::TellFault(user, name,
+                       Text("There is no ", what, " \"", name, '"', Suggestion(name, known)));
+}
+
+void ExpectText(const Asset& asset, std::string_view field, const std::string& text) {
+  if (TextFormat::IsBlank(text))
+    Resources::TellFault(asset, field, Text("Nobody can read what it is without a ", field));
+}
+
+/// In what is checked here no number means anything below 0, but the order of kits.
+void ExpectNoNegatives(const Asset& asset, const std::vector<Field>& fields, void* owner) {
+  for (const Field& field : fields) {
+    const Kind& kind = *field.kind;
+    void* value = field.address(owner);
+    const double number = kind.shape == Kind::kNumber    ? kind.getNumber(value)
+                          : kind.shape == Kind::kInteger ? double(kind.getInteger(value))
+                                                         : 0;
+    if (number < 0 && field.name != "sortOrder")
+      Resources::TellFault(asset, field.name, Text(field.name, " is below 0"));
+    if (kind.shape == Kind::kRecord) ExpectNoNegatives(asset, kind.Fields(), value);
+    if (kind.shape == Kind::kList && kind.element->shape == Kind::kRecord)
+      for (std::size_t i = 0; i < kind.listSize(value); ++i)
+        ExpectNoNegatives(asset, kind.element->Fields(), kind.listAt(value, i));
+  }
+}
+void ExpectNoNegatives(Asset& asset) { ExpectNoNegatives(asset, asset.Type().fields, &asset); }
+
+/// A file that no list names is never offered.
+template <class T>
+void ExpectListed(std::string_view folder, std::string_view where,
+                  std::initializer_list<const std::vector<Ref<T>>*> lists) {
+  for (const Ref<T>& asset : Resources::LoadAll<T>(folder)) {
+    const auto names = [&](const auto* list) { return std::ranges::count(*list, asset) > 0; };
+    if (std::ranges::none_of(lists, names))
+      Resources::TellFault(*asset, "type", Text("Runs don't know it: it isn't in ", where));
+  }
+}
+
+// ---- What players own --------------------------------------------------------------------------
+
+Names DeedNames() {
+  Names names;
+  for (const Deed& deed : DeedSettings::Instance()->deeds) names.push_back(deed.name);
+  return names;
+}
+
+/// Or nobody could ever do them.
+void CheckDeeds(const Names& machinesAndThings) {
+  Names counted = {"Runs", "Floor", "Keys"};
+  counted.insert(counted.end(), machinesAndThings.begin(), machinesAndThings.end());
+  for (const Deed& deed : DeedSettings::Instance()->deeds)
+    for (const DeedWay& way : deed.ways)
+      ExpectKnown(*DeedSettings::Instance(), way.what, "machine or thing called", counted);
+}
+
+void CheckItem(const ContentDefinition& item, const Names& deeds) {
+  Names kinds;
+  for (const TuningEntry& entry : GameSettings::Instance()->tuningEntries)
+    kinds.push_back(entry.key);
+  ExpectText(item, "displayNameFallback", item.displayNameFallback);
+  ExpectText(item, "kind", item.kind);
+  ExpectKnown(item, item.kind, "kind", kinds);
+  ExpectKnown(item, item.requiredDiscovery, "deed", deeds);
+  if (item.unlockPrice <= 0)
+    Resources::TellFault(item, "unlockPrice", "Without an unlockPrice it is sold for nothing");
+}
+
+void CheckWeapon(const WeaponItem& weapon) {
+  const auto& shot = weapon.projectilePrefab;
+  const bool flies = weapon.projectileSpeed > 0 || weapon.projectileSpeedMax > 0;
+  if (!flies && !weapon.beam && shot && shot->GetComponent<Projectile>())
+    Resources::TellFault(weapon, "projectileSpeed", "Its shots stay where they are");
+  const auto& model = weapon.viewModelPrefab;
+  if (!model || !model->GetComponentInChildren<ItemViewModel>(true))
+    Resources::TellFault(weapon, "viewModelPrefab",
+                         "It isn't seen in his hand: its viewModelPrefab needs an ItemViewModel");
+}
+
+void CheckKit(ContentCatalog& kit, const Names& deeds) {
+  ExpectText(kit, "displayNameFallback", kit.displayNameFallback);
+  ExpectKnown(kit, kit.unlockKey, "deed", deeds);
+  ExpectNoNegatives(kit);
+  if (kit.startingItems.empty())
+    Resources::TellFault(kit, "startingItems", "His hands are empty without startingItems");
+  if (kit.hitPoints == 0) Resources::TellFault(kit, "hitPoints", "He dies of anything");
+  if (kit.speedMultiplier == 0)
+    Resources::TellFault(kit, "speedMultiplier", "He never moves from where he is");
+  if (std::ssize(kit.containerItems) > kit.containerCount)
+    Resources::TellFault(kit, "containerItems",
+                         Text("He has a place for ", kit.containerCount, " of them"));
+}
+
+void CheckRegistry() {
+  const ItemRegistry& registry = *ItemRegistry::Instance();
+  const Names deeds = DeedNames();
+  for (const WeaponItem& weapon : Alive(registry.weapons)) {
+    CheckItem(weapon, deeds);
+    CheckWeapon(weapon);
+  }
+  for (const StatModifierDefinition& gadget : Alive(registry.statItems)) CheckItem(gadget, deeds);
+  for (ContentCatalog& kit : Alive(registry.characters)) CheckKit(kit, deeds);
+  for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions)) {
+    ExpectText(objective, "titleText", objective.titleText);
+    ExpectNoNegatives(objective);
+    if (objective.OnlyForbids() && !objective.completeAtLevelEnd)
+      Resources::TellFault(objective, "type", "Nobody can meet it without completeAtLevelEnd");
+  }
+  constexpr std::string_view kFile = "settings/ItemRegistry.asset";
+  ExpectListed<ContentCatalog>("characters", kFile,
+                               {&registry.characters, &registry.extraCharacters});
+  ExpectListed<StatModifierDefinition>("gadgets", kFile,
+                                       {&registry.statItems, &registry.extraStatItems});
+  ExpectListed<RunModifierDefinition>(
+      "objectives", kFile, {&registry.modifierDefinitions, &registry.extraModifierDefinitions});
+}
+
+// ---- What levels hold --------------------------------------------------------------------------
+
+/// Whoever is new to the player is told of, and found on the map.
+void CheckThings(const std::vector<Ref<WorldItem>>& things) {
+  Names names, great;
+  for (const WorldItem& thing : Alive(things)) {
+    const auto tell = [&](std::string_view fault) {
+      Log::Error(Text(thing.Name(), ' ', fault), &thing);
+    };
+    if (std::ranges::count(names, thing.nameKey)) tell("has the nameKey of another thing");
+    names.push_back(thing.nameKey);
+    if (!thing.GetComponent<MapIconView>()) tell("isn't on the map without a MapIconView");
+    if (thing.firstEncounterSet.empty()) tell("is never spoken of: it has no firstEncounterSet");
+    if (thing.IsGreatMachine()) great.push_back(thing.nameKey);
+  }
+  const CaptionSettings& captions = *CaptionSettings::Instance();
+  Names praised;
+  for (const UnlockCaption& caption : captions.unlockCaptions) {
+    ExpectKnown(captions, caption.unlockKey, "great machine called", great);
+    praised.push_back(caption.unlockKey);
+  }
+  for (const std::string& name : great)
+    if (!std::ranges::count(praised, name))
+      Resources::TellFault(captions, "unlockCaptions",
+                           Text("Nobody is told that a ", name, " fell"));
+}
+
+void CheckSign(const ModuleIdentity& machine) {
+  const auto sign = machine.GetComponentInChildren<MapIconView>(true);
+  if (!sign || !sign->iconTexture)
+    Log::Error(Text(machine.Name(), " has no MapIconView with an iconTexture: nobody finds it"),
+               &machine);
+}
+
+void CheckPlaces(const Names& machines) {
+  ContentRollSettings& settings = *ContentRollSettings::Instance();
+  ExpectNoNegatives(settings);
+  std::vector<Ref<RewardDefinition>> places = settings.contentPool;
+  places.insert(places.end(), {settings.firstContent, settings.lastContent});
+  for (RewardDefinition& place : Alive(places)) {
+    ExpectText(place, "titleKey", place.titleKey);
+    ExpectNoNegatives(place);
+  }
+  std::vector<Ref<FloorDefinition>> floors = settings.floorDefinitions;
+  floors.push_back(settings.singleChoiceFloor);
+  for (FloorDefinition& floor : Alive(floors)) ExpectNoNegatives(floor);
+  floors.push_back(settings.laterFloor);  // its numbers count from floor 0
+  for (const FloorDefinition& floor : Alive(floors))
+    for (const auto* list : {&floor.actorListB, &floor.actorListC})
+      for (const ModuleIdentity& machine : Alive(*list))
+        if (machine.actorBody)
+          ExpectKnown(floor, machine.BodyEntry(), "machine in levels/roster.prefab called",
+                      machines);
+  ExpectListed<RewardDefinition>("levels", "settings/ContentRollSettings.asset", {&places});
+}
+
+}  // namespace
+
+void CheckContent() {
+  const auto prefab = Resources::Load<GameObject>("levels/roster");
+  const auto roster = prefab ? prefab->GetComponent<ItemRoster>() : nullptr;
+  if (!roster) return;
+  Names names;
+  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
+    for (const ModuleIdentity& machine : Alive(*list)) {
+      if (!machine.actorBody) continue;  // the roster tells of those
+      names.push_back(machine.BodyEntry());
+      CheckSign(machine);
+    }
+  CheckPlaces(names);
+  const std::vector<Ref<WorldItem>> things = roster->AllItems();
+  CheckThings(things);
+  for (const WorldItem& thing : Alive(things)) names.push_back(thing.nameKey);
+  CheckDeeds(names);
+  CheckRegistry();
+}
+
+}  // namespace halvorn

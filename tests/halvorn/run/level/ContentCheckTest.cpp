@@ -1,0 +1,57 @@
+#include <gmock/gmock.h>
+
+#include "engine/World.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Resources.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/run/DeedSettings.h"
+#include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/level/ContentCheck.h"
+#include "halvorn/run/objectives/RunModifierDefinition.h"
+
+namespace halvorn {
+
+TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
+  World world;
+  const auto kit = Resources::Load<ContentCatalog>("characters/Fencer");
+  kit->startingItems.clear();
+  kit->hitPoints = 0;
+  kit->unlockKey = "Run 99";
+  const auto weapon = Resources::Load<WeaponItem>("weapons/finch");
+  weapon->kind = "Beeks";
+  weapon->unlockPrice = 0;
+  weapon->projectileSpeed = 0;
+  Resources::Load<RunModifierDefinition>("objectives/quiet")->completeAtLevelEnd = false;
+  Resources::Load<RunModifierDefinition>("objectives/hunt")->titleText = "";
+  ItemRegistry::Instance()->modifierDefinitions.pop_back();
+  Resources::Load<RewardDefinition>("levels/kiln")->timeScale = -1;
+  Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
+  ContentRollSettings::Instance()->difficulties[0].hurtFactor = -1;
+  DeedSettings::Instance()->deeds[0].ways[0].what = "Walkr";
+
+  LogCapture log;
+  CheckContent();
+  const char* told[] = {
+      "characters/Fencer.asset: line 10: His hands are empty",
+      "He dies of anything",
+      "no deed \"Run 99\"",
+      "finch.asset: There is no kind \"Beeks\"; did you mean \"Beaks\"?",
+      "sold for nothing",
+      "Its shots stay",
+      "objectives/quiet.asset: line 2: Nobody can meet it",
+      "objectives/hunt.asset: line 4: Nobody can read",
+      "objectives/old-friend.asset: line 2: Runs don't know it",
+      "kiln.asset: timeScale is below 0",
+      "width is below 0",
+      "hurtFactor is below 0",
+      "no machine or thing called \"Walkr\"; did you mean \"Walker\"?",
+  };
+  for (const char* words : told) EXPECT_TRUE(log.Contains(words)) << words;
+  EXPECT_EQ(log.Lines().size(), std::size(told));
+}
+
+}  // namespace halvorn
