@@ -45,7 +45,8 @@ bool SteppingLeg::Lands() const {
 }
 
 bool SteppingLeg::IsTooHigh(Vector3 point) const {
-  return rejectHighTargets && point.y - stoodHeight_ > maxStepRise * scale;
+  constexpr float kUneven = 0.01f;  // metres; no floor is quite flat
+  return rejectHighTargets && point.y - stoodHeight_ > maxStepRise * scale + kUneven;
 }
 
 /// To where it stood.
