@@ -4,6 +4,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/graphics/SmoothMotion.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Joint.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -98,6 +99,7 @@ void PoseKeeper::Start() {
 
 void PoseKeeper::EnableRagdoll() {
   constexpr float kWeight = 0.25f;  // of the body's; lighter bones are pressed into the floor
+  constexpr float kThin = 0.5f;     // of a fitted capsule; on a whole one a limp limb hovers
   const auto body = driver ? driver->GetComponent<Rigidbody>() : nullptr;
   if (body && !ragdollActive()) {
     for (const TargetHandle& handle : Alive(driver->LegHandles())) {
@@ -110,6 +112,8 @@ void PoseKeeper::EnableRagdoll() {
         if (!bone.boundTransform) continue;
         bone.boundTransform->gameObject->layer = gameObject->layer;
         bone.boundTransform->GetComponent<Rigidbody>()->SetMass(body->Mass() * kWeight);
+        const auto capsule = bone.boundTransform->GetComponent<CapsuleCollider>();
+        capsule->SetRadius(capsule->Radius() * kThin);
       }
       built_.push_back(limb);
     }

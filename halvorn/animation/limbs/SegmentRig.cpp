@@ -117,7 +117,7 @@ Ref<CapsuleCollider> SegmentRig::SetCapsule(Ref<Transform> bone, float height, f
 }
 
 void SegmentRig::FitCapsule(Ref<Transform> bone, Quaternion rotationOffset, float length) {
-  constexpr float kThickness = 0.1f;  // of its length; more, and a limp limb hovers
+  constexpr float kThickness = 0.2f;  // of its length
   if (!bone) return;
   if (length == 0) length = 1;
   const auto capsule = SetCapsule(bone, length, length * kThickness);
