@@ -45,7 +45,7 @@ class GridScreenBuilder : public Behaviour {
   Ref<InfoRow> completionRow;                ///< the part of the machines that is beaten
   Ref<RectTransform> column;                 ///< holds it all; shrinks when there is too much
   Ref<GameObject> plate;                     ///< behind it
-  int columns = 10;                          ///< of pictures
+  int columns = 6;                           ///< of pictures
   float iconStep = 40;                       ///< canvas units from one to the next, each way
   float dimAlpha = 0.4f;                     ///< of the pictures beside the chosen one
 
