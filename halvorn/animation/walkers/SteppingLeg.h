@@ -28,7 +28,7 @@ struct SteppingLeg {
   Vector3 hipOffset{0, -1, 0};  ///< where the foot rests (not the hip), in the body's space
   Vector3 footOffset;           ///< added to it
   float strideScale = 1;        ///< a stride goes half a leg to each side, times this
-  float liftHeight = 0.25f;     ///< metres
+  float liftHeight = 0.3f;      ///< metres
   float liftDelay = 0;          ///< seconds between deciding and lifting: a heavy tread
   float swingDuration = 0.3f;   ///< seconds at a stroll; 0.25 times the root of a leg looks right
   float minFootSpeed = 0;       ///< metres per second; a quick one is back before it has to be
