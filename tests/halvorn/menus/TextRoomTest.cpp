@@ -38,6 +38,7 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Run.h"
@@ -192,6 +193,13 @@ TEST_P(TextRoom, IsThereForWhatHeFindsAndCarries) {
   const auto carried = ScrollMenuScreen::Instance();
   carried->OpenPage();
   Expect(*carried);
+  const auto& told = carried->detailsDescription;
+  for (const auto& item : ItemPoolManager::Instance()->pool) {
+    const auto gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
+    if (!gadget || !gadget->statFlag) continue;  // only what works by itself is told of there
+    told->text = gadget->Description();
+    EXPECT_LE(told->PreferredSize().y, RectTransform::Of(*told)->Height() + 1) << told->text;
+  }
   carried->Back();
   world.Run(0.5f);
   RunStatsScreen::Instance()->Open();
