@@ -161,6 +161,11 @@ void Projectile::OnEnable() {
 
 void Projectile::OnDespawned() {
   LeaveTrail();  // not everybody lets it expire
+  // What others have shot at it, and their marks, would fly along when it is fired again.
+  for (const auto& rider : GetComponentsInChildren<Projectile>())
+    if (rider != Ref(this)) rider->FallOff();
+  for (const auto& mark : GetComponentsInChildren<PooledObject>())
+    if (mark->gameObject != gameObject) ObjectPool::End(mark->gameObject);
   flight_.isStuck = false;
   if (stuckVisual_) stuckVisual_->SetActive(false);  // the next shot may leave in this frame
   Destroy(std::exchange(stuckVisual_, {}));

@@ -288,6 +288,7 @@ void Projectile::Stick(const Touch& touch) {
 
 void Projectile::ComeLoose() {
   flight_.isStuck = false;
+  if (body_) body_->SetConstraints(Rigidbody::kFreezeNone);
   SetSolid(true);
   for (GameObject& object : Alive(stuckObjects)) object.SetActive(false);
 }

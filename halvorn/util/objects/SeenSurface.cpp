@@ -3,6 +3,8 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/ForEachBelow.h"
+#include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {
 
@@ -12,12 +14,20 @@ static bool IsSolid(const MeshRenderer& part) {
          (part.enabled() || part.gameObject->isStatic);
 }
 
+/// A shot that sticks in a thing is no part of it: it ends before, and would take along what is on
+/// it.
+static bool IsShotIn(const GameObject& thing, const MeshRenderer& part) {
+  const auto shot = part.GetComponentInParent<Projectile>();
+  return shot && FrameworkUtility::IsDescendantOf(shot->transform, thing.transform);
+}
+
 bool SeenSurface::IsFelt(const Collider& collider) {
   const auto* shape = dynamic_cast<const MeshCollider*>(&collider);
   if (shape && !shape->IsConvex()) return true;
   bool isSeen = false;
-  ForEachBelow<MeshRenderer>(*collider.gameObject,
-                             [&](const MeshRenderer& part) { isSeen |= IsSolid(part); });
+  ForEachBelow<MeshRenderer>(*collider.gameObject, [&](const MeshRenderer& part) {
+    isSeen = isSeen || (IsSolid(part) && !IsShotIn(*collider.gameObject, part));
+  });
   return !isSeen;
 }
 
@@ -55,7 +65,7 @@ static Bounds BoxIn(const Transform& place, const Bounds& box) {
 
 SeenShape::SeenShape(const GameObject& thing, const Bounds& around) {
   ForEachBelow<MeshRenderer>(thing, [&](const MeshRenderer& part) {
-    if (!IsSolid(part) || !part.bounds().Intersects(around)) return;
+    if (!IsSolid(part) || !part.bounds().Intersects(around) || IsShotIn(thing, part)) return;
     const Transform& place = *part.transform;
     const Bounds box = BoxIn(place, around);
     const Mesh& mesh = *part.DrawnMesh();

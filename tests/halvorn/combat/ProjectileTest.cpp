@@ -296,6 +296,25 @@ TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
   EXPECT_NEAR(shot->transform->Position().y, 0, 0.1f) << "and sticks there";
 }
 
+TEST_F(Shot, OutlivesThoseThatItSticksBesideOrIn) {
+  prefab->AddComponent<MeshRenderer>()->SetSharedMesh(Resources::Load<Mesh>("weapons/bolt"));
+  weapon->stickOnHit = true;
+  const auto target = Target({0, 2, 10});
+  const auto first = Launch({0, 2, 0});
+  world.Run(0.5f);
+  const auto second = Launch({0, 2, 0});
+  world.Run(0.5f);
+  EXPECT_EQ(second->transform->Parent(), target->transform);
+
+  const auto third = Launch({0, 2, 0});
+  third->transform->SetParent(first->transform);
+  const auto mark = ObjectPool::Spawn(GameObject::CreatePrefab("Mark"), first->transform);
+  first->Expire();
+  EXPECT_TRUE(Flies(second));
+  EXPECT_TRUE(Flies(third));
+  EXPECT_FALSE(mark->transform->IsChildOf(*first->transform));
+}
+
 TEST_F(Shot, IsSeenAtRestOnWhatItSticksIn) {
   prefab->AddComponent<StickToTarget>();
   prefab->AddComponent<MeshRenderer>();
