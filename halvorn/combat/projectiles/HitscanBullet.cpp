@@ -78,7 +78,7 @@ void HitscanBullet::Fire() {
   const Vector3 way = transform->Forward();
   const RaycastHit hit =
       Physics::Raycast(transform->Position(), way, range, playerMask ? kPlayers : kAnybodys);
-  const auto trail = ObjectPool::Spawn(trailPrefab, transform);
+  const auto trail = trailPrefab ? ObjectPool::Spawn(trailPrefab, transform) : nullptr;
   if (!hit) transform->SetPosition(transform->Position() + way * range);
   SeenSurface place;
   if (hit) place = SeenSurface::At(*hit.collider, hit.point, hit.normal, way);

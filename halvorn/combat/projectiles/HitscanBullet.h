@@ -35,7 +35,7 @@ class HitscanBullet : public Behaviour,
   std::vector<Ref<AudioClip>> impactSounds;  ///< one of them is heard
   float pitchMin = 1, pitchMax = 1.5f;
   std::vector<int> hideOnLayers;  ///< where it leaves no hole
-  Ref<GameObject> trailPrefab;    ///< a ShotLine along its way
+  Ref<GameObject> trailPrefab;    ///< a ShotLine along its way; may be none
 
   Ref<Component> owner;  ///< who has fired it
 

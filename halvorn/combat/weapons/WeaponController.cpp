@@ -3,8 +3,11 @@
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/gadgets/CloakField.h"
+#include "halvorn/combat/projectiles/BeamWeaponEffect.h"
+#include "halvorn/combat/projectiles/HitscanBullet.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/combat/weapons/InterfaceTargetBinding.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
@@ -56,6 +59,21 @@ void WeaponController::Awake() {
     Log::Error("A weapon belongs to nobody: there is no StunnableBody above it", this);
 }
 
+/// Bullets and beams know beforehand whether they are the player's.
+static void TellIfHarmless(const WeaponItem& weapon) {
+  const auto prefab = weapon.projectilePrefab;
+  const auto bullet = prefab ? prefab->GetComponent<HitscanBullet>() : nullptr;
+  const auto beam = prefab ? prefab->GetComponent<BeamWeaponEffect>() : nullptr;
+  if (bullet && bullet->playerMask)
+    Resources::TellFault(weapon, "projectilePrefab",
+                         "A machine never hurts the player with it, unless playerMask of its "
+                         "HitscanBullet is false");
+  if (beam && !beam->hurtsPlayerOnly && !weapon.beamGrabMode)
+    Resources::TellFault(weapon, "projectilePrefab",
+                         "A machine never hurts the player with it, unless hurtsPlayerOnly of its "
+                         "BeamWeaponEffect is true");
+}
+
 void WeaponController::Start() {
   const auto player = PlayerCharacter::Instance();
   isPlayer_ = ownerBody && player && ownerBody->gameObject == player->gameObject;
@@ -63,6 +81,7 @@ void WeaponController::Start() {
     if (maxAmmo == 0) ammo = maxAmmo = weapon->StartingAmmo();  // or it has been equipped already
     loadedAmmo = weapon->HasMagazine() ? Mathf::Min(ammo, weapon->magazineSize) : 0;
     SpawnHeldModel();
+    if (ownerBody && !isPlayer_) TellIfHarmless(*weapon);
   }
   if (const auto gadget = HeldGadget(); gadget && maxAmmo == 0)
     ammo = maxAmmo = gadget->StartingAmmo();
