@@ -1,6 +1,7 @@
 #include <cmath>
 #include <set>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
@@ -18,6 +19,7 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/start/GameBootstrap.h"
@@ -129,6 +131,20 @@ TEST_P(Great, ReachesWhoeverStaysOnTheSlopes) {
   float now = 0;
   for (; now < 120 && player->damageHandler->health == whole; now += 1 / 30.f) Step();
   EXPECT_LT(now, 120);
+}
+
+/// Whoever has it behind him doesn't see what shines there.
+TEST_P(Great, IsHeardToChargeBeforeItFires) {
+  const auto gunner = machine->GetComponent<EnemyGunner>();
+  WakeUp();
+  for (const auto& part : machine->GetComponentsInChildren<EnemyPart>())
+    if (part->weapon) machine->queuedPart = part;
+  machine->UpdatePartActivation();
+  for (float now = 0; now < 12 && !gunner->IsCharging(); now += 1 / 30.f) Step();
+  Step();
+  ASSERT_TRUE(gunner->IsCharging());
+  const auto sound = gunner->chargeLight->GetComponent<AudioSource>();
+  EXPECT_TRUE(sound && sound->isPlaying());
 }
 
 /// Though he looks far past it. What can be hurt may be on its other side.
