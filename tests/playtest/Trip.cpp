@@ -266,6 +266,11 @@ class FrameTimes {
   RandomStream dice_;
 };
 
+void HealIfDeathless(const TripPlan& plan) {
+  if (const auto player = PlayerCharacter::Instance(); plan.deathless && player)
+    player->damageHandler->health = player->damageHandler->maxHealth;
+}
+
 /// Until either of them has fallen.
 TripReport Duel(const TripPlan& plan) {
   TripReport report;
@@ -297,6 +302,7 @@ TripReport Duel(const TripPlan& plan) {
   while (goesOn()) {
     wanderer.Act();
     album.BeforeFrame();
+    HealIfDeathless(plan);
     const float time = times.Next();
     world.Step(time);
     onlooker.Watch();
@@ -374,8 +380,7 @@ bool Journey::IsDone() const {
 void Journey::Step(World& world) {
   wanderer_.Act();
   album_.BeforeFrame();
-  if (const auto player = PlayerCharacter::Instance(); plan_.deathless && player)
-    player->damageHandler->health = player->damageHandler->maxHealth;
+  HealIfDeathless(plan_);
   const float time = times_.Next();
   world.Step(time);
   Watch();
