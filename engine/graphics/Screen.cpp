@@ -74,7 +74,13 @@ void MeasureFrame() {
   if (!isNew) return;
   const SDL_Rect room = Room();
   const float density = Density();
-  if (screen.width > room.w * density || screen.height > room.h * density) SizeWindow();
+  if (screen.width > room.w * density || screen.height > room.h * density) return SizeWindow();
+  // It was laid in the middle without its frame, so its last rows may lie below the screen.
+  int x = 0, y = 0, height = 0;
+  SDL_GetWindowPosition(screen.window, &x, &y);
+  SDL_GetWindowSize(screen.window, nullptr, &height);
+  if (y + height > room.y + room.h)
+    SDL_SetWindowPosition(screen.window, x, room.y + room.h - height);
 }
 
 bool OpenWindow(const std::string& title, FullScreenMode mode) {
