@@ -84,7 +84,9 @@ void Console::Update() {
   scrolled_ = std::max(0, scrolled_ + kPage * (Input::GetKeyDown(KeyCode::PageUp) -
                                                Input::GetKeyDown(KeyCode::PageDown)));
   if (Input::GetKeyDown(KeyCode::Tab)) return Complete();
-  if (!Input::GetKeyDown(KeyCode::Return) || line_.empty()) return;
+  const bool isEntered =
+      Input::GetKeyDown(KeyCode::Return) || Input::GetKeyDown(KeyCode::KeypadEnter);
+  if (!isEntered || line_.empty()) return;
   scrolled_ = 0;
   history_.push_back(std::exchange(line_, ""));
   recalled_ = 0;
@@ -102,7 +104,8 @@ void Console::OnGUI() {
   GUI::color = Color::White;
 
   float y = height - kMargin - kLineHeight;
-  GUI::Label({kMargin, y, width, kLineHeight}, Text("> ", line_, "_"));
+  GUI::Label({kMargin, y, width - 2 * kMargin, kLineHeight}, Text("> ", line_, "_"),
+             {.wordWrap = true, .showsEnd = true});
   const std::vector<LogLine> log = Log::Recent();
   int below = scrolled_;
   for (auto entry = log.rbegin(); entry != log.rend() && y > kMargin; ++entry) {

@@ -115,7 +115,7 @@ void FeedbackForm::Send() {
 void FeedbackForm::Update() {
   if (!isShown_ || std::exchange(justOpened_, false)) return;
   Input::Edit(report.message);
-  if (Input::GetKeyDown(KeyCode::Return)) Send();
+  if (Input::GetKeyDown(KeyCode::Return) || Input::GetKeyDown(KeyCode::KeypadEnter)) Send();
 }
 
 void FeedbackForm::OnGUI() {

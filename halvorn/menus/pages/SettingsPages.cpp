@@ -64,7 +64,8 @@ void SettingsRootPage::OpenFeedback() {
   const auto form = FeedbackForm::Instance();
   if (!form) return;
   // Whoever finds it unasked tests the game, and may write more than one.
-  form->Open(FeatureSettings::Instance()->feedbackEntry ? FeedbackReportFiller::Now() : "");
+  const bool isTest = FeatureSettings::Instance()->feedbackEntry;
+  form->Open(isTest ? FeedbackReportFiller::Now() + "\n" : "");
 }
 
 void ConfirmDialogPage::ShowQuestion(std::string_view text, Delegate<void()> onYes,
