@@ -379,7 +379,9 @@ void OverlayCaptionPanel::NextLine() {
   const Ref<CaptionSequence> before = sequence;
   if (const CaptionLine* line = CurrentLine()) line->MarkThirdKeySeen();
   if (sequence != before) return;
+  const bool hasWaited = CurrentLine() && !CurrentLine()->waitKey.empty();
   ++line_;
+  if (hasWaited && CurrentLine()) FollowLayout();
   SetAlpha(labelGroup, 0);
   PrepareLine();
   StartLine();
@@ -474,15 +476,18 @@ float OverlayCaptionPanel::Top() const {
   return (panel ? panel->AnchoredPosition().y : 0) + fullSize_.y + (hasMore ? kOnIt : 0);
 }
 
-/// High enough for the longest line.
+/// High enough for the longest line up to one that waits for the player: what comes after that is
+/// long in coming, and may be told elsewhere.
 float OverlayCaptionPanel::HeightFor(const CaptionSequence& told, float width) const {
   float height = height_;
   if (!lineText) return height;
   panel->SetSize(Axis::Horizontal, width);
   const std::string shown = std::exchange(lineText->text, {});
-  for (int line = 0; line < static_cast<int>(told.lines.size()); ++line) {
+  const int count = static_cast<int>(told.lines.size());
+  for (int line = Mathf::Max(std::min(line_, count - 1), 0); line < count; ++line) {
     lineText->text = told.GetLineText(line);
     height = Mathf::Max(height, lineText->PreferredSize().y + lineEdges_);
+    if (!told.lines[line].waitKey.empty()) break;
   }
   lineText->text = shown;
   return height;

@@ -230,6 +230,21 @@ TEST_F(Told, GrowsForALongerLanguage) {
   EXPECT_LE(lacks(), 0.5f);
 }
 
+TEST_F(Told, IsNoHigherThanWhatIsSaidUntilHeActs) {
+  told->lines[0].waitKey = "Ran";
+  told->lines[1].text =
+      "Then it has a lot to say, and none of that is short. It goes on and on, and "
+      "nobody knows when it will end, or why it ever began.";
+  tracker->Show(told, false, false);
+  world.Run(8);
+  const float before = panel->panel->Height();
+  EXPECT_LT(before, 130);  // two lines
+  FirstEncounterTracker::MarkSeen("Ran");
+  world.Run(8);
+  EXPECT_GT(panel->panel->Height(), before + 20);
+  EXPECT_LE(panel->lineText->PreferredSize().y, RectTransform::Of(*panel->lineText)->Height() + 1);
+}
+
 TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
   told->lines[0].waitKey = "Dashed";
   told->lines[0].advanceByInput = true;
