@@ -61,8 +61,9 @@ void ModifierRow::SetModifier(const RunModifier& modifier) {
   constexpr float kLost = 0.45f;
   title = modifier.title;
   description = modifier.description;
-  reward = modifier.failed ? 0 : static_cast<int>(modifier.reward);
+  reward = static_cast<int>(modifier.reward);
   isMet = modifier.IsAchieved();
+  isLost = modifier.failed;
   SetLabel(description);
   SetValueText(modifier.ProgressText());
   if (disc) disc->gameObject->SetActive(isMet);

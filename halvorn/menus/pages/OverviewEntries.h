@@ -67,8 +67,8 @@ class ModifierRow : public InfoRow {
  public:
   Ref<Graphic> disc;  ///< filled when it is met
   std::string title, description;
-  int reward = 0;  ///< coins; 0 when they are lost
-  bool isMet = false;
+  int reward = 0;  ///< coins; none outside a run
+  bool isMet = false, isLost = false;
 
   void SetModifier(const RunModifier& modifier);
 

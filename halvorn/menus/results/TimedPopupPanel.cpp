@@ -60,7 +60,8 @@ void TimedPopupPanel::ShowModifier(const RunModifier& modifier) {
 void TimedPopupPanel::ShowRecord(const RunModifier& modifier) {
   SetTitle(modifier.title);
   group->SetAlpha(1);
-  isCounting_ = true;
+  isCounting_ = modifier.reward > 0;
+  if (!isCounting_) valueText->text = "";
   SetCountNow(static_cast<int>(modifier.reward));
   ApplyStyleAToTexts();
 }

@@ -343,8 +343,10 @@ void RunMapManager::LoadRequestedLevel() {
     Random::InitState(Random::ClockSeed());
     seed = Random::Range(1, 10000);
   }
-  LoadLevelForChoice(
-      Keep(std::make_unique<ContentRoller>(seed, floor->depth, floor, request->content)));
+  const Ref<ContentRoller> choice =
+      Keep(std::make_unique<ContentRoller>(seed, floor->depth, floor, request->content));
+  for (RunModifier& wish : choice->modifiers) wish.reward = 0;  // only a run pays for them
+  LoadLevelForChoice(choice);
 }
 
 void RunMapManager::LoadLevelForChoice(Ref<ContentRoller> choice) {

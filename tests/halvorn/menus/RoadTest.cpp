@@ -416,6 +416,8 @@ TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   Begin();
   EXPECT_FALSE(ShopCounter::Instance()->probe->condition()) << "it would be gone with the level";
   EnterLevel();
+  for (const RunModifier& wish : RunMapManager::Instance()->selectedChoice->modifiers)
+    EXPECT_EQ(wish.reward, 0) << "nobody pays for " << wish.title;
   BeatMachines();
   Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
   EXPECT_EQ(RunInventory::Instance()->record.activity.timerRestarts, 1) << "as its machines count";
