@@ -66,12 +66,6 @@ bool Count(std::vector<DiscoveryEntry>& tally, const std::string& name) {
   return isNew;
 }
 
-/// Whether he only tries something that the menu offers, outside any level.
-bool IsTrial() {
-  const auto saves = SaveManager::Instance();
-  return saves && saves->IsRunAside() && !RunMapManager::Instance();
-}
-
 /// What the lift says of a great machine comes once the level is won. Whoever fell or left before
 /// that hasn't heard it.
 bool HasBeenTold(const std::string& machine) {
@@ -87,6 +81,11 @@ void CountEventTime() {
 }
 
 }  // namespace
+
+bool RunInventory::IsTrial() {
+  const auto saves = SaveManager::Instance();
+  return saves && saves->IsRunAside() && !RunMapManager::Instance();
+}
 
 RunStatistics* RunInventory::CurrentStatistics() {
   RunRecord* run = SaveManager::CurrentRun();

@@ -10,6 +10,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -33,12 +34,13 @@ bool HealPickup::TryGive(PlayerCharacter& recipient) {
 
 bool TokenPickup::TryGive(PlayerCharacter& recipient) {
   if (recipient.IsDead()) return false;
+  PlayTakenSound();
+  if (RunInventory::IsTrial()) return true;
   // What he finds once the level is cleared is his at once.
   if (RunRecord* run = SaveManager::CurrentRun(); run && LevelManager::CanAct())
     run->foundCurrency += tokenCount;
   if (const auto saves = SaveManager::Instance()) saves->AddCurrency(tokenCount);
   if (const auto hud = HudManager::Instance()) hud->FlashCoins();
-  PlayTakenSound();
   return true;
 }
 

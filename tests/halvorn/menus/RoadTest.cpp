@@ -23,6 +23,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/hud/HudManager.h"
@@ -686,6 +687,7 @@ TEST_F(LeftRoad, UnlocksNothingByATrial) {
   const auto owned = names();
   const auto beaten = RunInventory::Instance()->GetDiscoveries().size();
   const int rooms = RunInventory::Instance()->record.activity.roomsEntered;
+  const int money = SaveManager::Instance()->profile.currency;
   SaveManager::Instance()->SetRunAside();  // as the menu does
   SceneManager::LoadSceneNow("great/duel");
   world.Run(1);
@@ -695,8 +697,11 @@ TEST_F(LeftRoad, UnlocksNothingByATrial) {
   for (EnemyBase& machine : Alive(machines)) machine.Die();
   RunInventory::Instance()->IncrementCounter(FindKind::Weapon);  // from a stand
   RunInventory::Instance()->CountRoomEntered();
+  const auto coins = world.Spawn("props/coins", Player().transform->Position());
   world.Run(1);
+  EXPECT_LT(coins->GetComponentsInChildren<TokenPickup>().size(), 4u) << "he takes them up";
   const auto expectNothing = [&] {
+    EXPECT_EQ(SaveManager::Instance()->profile.currency, money);
     EXPECT_EQ(RunInventory::Instance()->record.activity.counters[FindKind::Weapon], 0);
     EXPECT_EQ(RunInventory::Instance()->record.activity.roomsEntered, rooms);
     EXPECT_EQ(names(), owned);
