@@ -7,6 +7,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
+#include "halvorn/util/objects/RendererStateCache.h"
 
 namespace halvorn {
 
@@ -62,14 +63,15 @@ void LightningArc::LateUpdate() {
 // ---- Surfaces ----------------------------------------------------------------------------------
 
 void TextureOffsetScroller::Start() {
-  renderer_ = GetComponent<Renderer>();
+  const auto renderer = GetComponent<Renderer>();
+  if (renderer && materialIndex < std::ssize(renderer->sharedMaterials()))
+    lid_ = RendererStateCache::OwnMaterials(*renderer)[materialIndex];
   delay_ = Looks::Chance().Range(minDelay, maxDelay);
   SetOffset(revealed ? 0 : 0.5f);
 }
 
 void TextureOffsetScroller::SetOffset(float offset) {
-  if (renderer_ && materialIndex < std::ssize(renderer_->sharedMaterials()))
-    renderer_->materials()[materialIndex]->SetTextureOffset(kPicture, {offset, 0});
+  if (lid_) lid_->SetTextureOffset(kPicture, {offset, 0});
 }
 
 void TextureOffsetScroller::Reveal() { StartCoroutine(Open()); }

@@ -7,6 +7,7 @@
 
 namespace engine {
 class LineRenderer;
+class Material;
 class Renderer;
 }  // namespace engine
 
@@ -57,7 +58,7 @@ class TextureOffsetScroller : public Behaviour {
   Routine Slide(float from, float to);
   void SetOffset(float offset);
 
-  Ref<Renderer> renderer_;
+  Ref<Material> lid_;            ///< its own, even while a hit shows another one
   float timer_ = 0, delay_ = 0;  ///< seconds
   bool armed_ = true;            ///< it doesn't move just now
 

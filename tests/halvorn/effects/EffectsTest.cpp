@@ -12,10 +12,12 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/effects/movers/CloneRing.h"
 #include "halvorn/effects/movers/CurveTween.h"
 #include "halvorn/effects/tints/Fades.h"
 #include "halvorn/effects/tints/LineMotion.h"
+#include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/effects/triggers/AudioCooldownTrigger.h"
 #include "halvorn/effects/triggers/VolumeBySpeed.h"
 #include "halvorn/lighting/lamps/LightIntensityFade.h"
@@ -111,6 +113,25 @@ TEST(TextureOffsetScroller, BlinksOnWhenItFellAsleepInTheMiddleOfIt) {
   EXPECT_EQ(offset(), 0);
   world.Run(1.3f);
   EXPECT_GT(offset(), 0);
+}
+
+TEST(TextureOffsetScroller, OpensAgainAfterAHitInABlink) {
+  World world;
+  const auto eye = world.Spawn("props/coin")->GetComponentInChildren<Renderer>();
+  const auto hit = eye->gameObject->AddComponent<TintGroup>();
+  const auto lid = eye->gameObject->AddComponent<TextureOffsetScroller>();
+  lid->revealed = true;
+  lid->slideTime = 0.5f;
+  const auto offset = [&] { return eye->sharedMaterial()->GetTextureOffset("mainTexture").x; };
+  world.Run(1.9f);
+  hit->SetMaterialOnAll(Resources::Load<Material>("props/flash"));
+  world.Run(0.05f);
+  hit->RestoreAll();
+  EXPECT_GT(offset(), 0) << "it goes on";
+  hit->SetMaterialOnAll(Resources::Load<Material>("props/flash"));
+  world.Run(0.3f);
+  hit->RestoreAll();
+  EXPECT_EQ(offset(), 0);
 }
 
 TEST(LightningArc, ReachesFromWhereItsCarrierIsSeenToWhatIsStillThere) {
