@@ -177,6 +177,7 @@ class Projectile : public Behaviour, public PoolHooks {
   RaycastHit Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const;
 
   // What it meets.
+  bool IsMate(const GameObject& other) const;
   After Meet(const Touch& touch);
   void Bounce(const Touch& touch, bool givesUpHoming);
   void SendBack(const StunnableBody& shooter);

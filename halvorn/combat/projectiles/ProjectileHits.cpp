@@ -72,11 +72,20 @@ void Projectile::HandleHit(GameObject& object, Collider& collider, Vector3 norma
   if (weapon_ && !flight_.expired) Hit({object, collider, normal, point});
 }
 
+/// Those of one volley begin in the same place. And another one may stick in it by now.
+bool Projectile::IsMate(const GameObject& other) const {
+  const auto shot = other.GetComponentInParent<Projectile>();
+  if (!shot || shot == Ref(this)) return false;
+  return (shot->owner_ == owner_ && shot->flight_.age == flight_.age) ||
+         shot->transform->IsChildOf(*transform);
+}
+
 Projectile::After Projectile::Meet(const Touch& touch) {
   const auto root = touch.collider.transform->Root();
   const auto player = PlayerCharacter::Instance();
   const bool isOwners = IsUnder(owner_, root) || IsJointOf(owner_, root);
-  if (root == flight_.passedRoot || (isOwners && !owner_->harmsItself)) return After::Passes;
+  if (root == flight_.passedRoot || (isOwners && !owner_->harmsItself) || IsMate(touch.object))
+    return After::Passes;
 
   const auto mirror = touch.object.GetComponent<BounceSurface>();
   if (mirror && mirror->enabled() && !isOwners && Time::time > flight_.deafUntil) {

@@ -296,6 +296,16 @@ TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
   EXPECT_NEAR(shot->transform->Position().y, 0, 0.1f) << "and sticks there";
 }
 
+TEST_F(Shot, FliesOnAmongThoseOfItsVolley) {
+  prefab->AddComponent<Rigidbody>();
+  prefab->AddComponent<SphereCollider>()->SetRadius(0.1f);
+  weapon->projectileSpeed = 20;
+  const auto target = Target({0, 2, 10});
+  for (const float aside : {0.f, 0.f, 0.05f, -0.05f}) Launch({aside, 2, 0});
+  world.Run(1);
+  EXPECT_EQ(target->health, 2);
+}
+
 TEST_F(Shot, OutlivesThoseThatItSticksBesideOrIn) {
   prefab->AddComponent<MeshRenderer>()->SetSharedMesh(Resources::Load<Mesh>("weapons/bolt"));
   weapon->stickOnHit = true;
