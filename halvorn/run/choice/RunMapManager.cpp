@@ -346,6 +346,7 @@ void RunMapManager::LoadRequestedLevel() {
   const Ref<ContentRoller> choice =
       Keep(std::make_unique<ContentRoller>(seed, floor->depth, floor, request->content));
   for (RunModifier& wish : choice->modifiers) wish.reward = 0;  // only a run pays for them
+  Run().seed = seed;  // is told, and leads to this level again
   LoadLevelForChoice(choice);
 }
 
