@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
+#include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
@@ -45,6 +46,7 @@ void DisplayFitter::LateUpdate() {
   isAtBoard_ = isAtBoard;
   if (!isSame) Fit();
   FitBody();
+  FitKeys();
   for (const RectTransform& hand : Alive(hands)) FoldPanels(hand);
 
   constexpr float kPace = 700, kFade = 5;  // a second
@@ -64,19 +66,25 @@ void DisplayFitter::LateUpdate() {
 void DisplayFitter::FitCaptions() {
   constexpr float kBetweenHands = 480, kReadable = 400;
   constexpr float kCaption = 900, kBeside = 600;  // over a page, and what stands beside it there
+  constexpr float kTwoLines = 121;
   for (const Ref<RectTransform>& caption : captions)
     caption->SetSize(Axis::Horizontal, std::min(kCaption, room_.x - kBeside));
   // Below the board's keys, which grow less than the display does, there is room for two lines.
-  constexpr float kBelowKeys = 0.168f, kTwoLines = 121, kBelow = 20, kBesideBoard = 320;
+  constexpr float kBelowKeys = 0.168f, kBelow = 20, kBesideBoard = 320;
   captions.front()->SetSize(Axis::Horizontal,
                             isAtBoard_ ? std::min(kCaption, room_.x - kBesideBoard)
                                        : std::max(kBetweenHands * PartOf(room_), kReadable));
   const float below = isAtBoard_ ? room_.y * kBelowKeys - kTwoLines : kBelow;
   captions.front()->SetAnchoredPosition({0, std::clamp(below, 0.f, kBelow)});
-  // Over a page there is only the strip above its disc.
-  constexpr float kStrip = 0.124f, kHeight = 96, kUsual = 28;
-  captions.back()->SetAnchoredPosition({captions.back()->AnchoredPosition().x,
-                                        -std::clamp(room_.y * kStrip - kHeight, 0.f, kUsual)});
+  // Over a page there is only the strip above its disc, which grows less than the display, too.
+  constexpr float kDisc = 856, kMostScale = 1.1f, kUsual = 28;
+  const float strip = room_.y - kDisc * std::min(PartOf(room_) * kMostScale, 1.f);
+  const float part = std::min(strip / kTwoLines, 1.f);
+  RectTransform& above = *captions.back();
+  above.SetLocalScale(Vector3::One * part);
+  above.SetSize(Axis::Horizontal, std::min(kCaption, (room_.x - kBeside) / part));
+  above.SetAnchoredPosition(
+      {above.AnchoredPosition().x, -std::clamp(strip - kTwoLines * part, 0.f, kUsual)});
   if (const auto told = OverlayCaptionPanel::Instance()) told->FollowLayout();
 }
 
@@ -117,6 +125,16 @@ void DisplayFitter::FitBody() {
   if (next == now) return;
   body->SetLocalScale(Vector3::One * next);
   body->SetAnchoredPosition(bodyPlace_ * next);
+}
+
+/// Those that somebody speaks of stay between the names of his hands' buttons, however long theirs
+/// are.
+void DisplayFitter::FitKeys() const {
+  const auto told = OverlayCaptionPanel::Instance();
+  if (!told || !told->captionPanel || captions.empty()) return;
+  RectTransform& keys = *RectTransform::Of(*told->captionPanel);
+  const float room = told->PausesGame() ? room_.x : captions.front()->Width();
+  keys.SetLocalScale(Vector3::One * std::min(room / keys.Width(), 1.f));
 }
 
 /// A plate tells its name and its words while they are of use, and where it has the corner for

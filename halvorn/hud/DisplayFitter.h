@@ -36,6 +36,7 @@ class DisplayFitter : public Behaviour {
   void FitCaptions();
   void FoldPanels(const RectTransform& hand) const;
   void FitBody();
+  void FitKeys() const;
   void KeepBelowCrosshair() const;
   float NoticePlace() const;
 

@@ -460,6 +460,7 @@ void OverlayCaptionPanel::ApplyAnchor(Ref<RectTransform> anchor) {
     placed->SetAnchorMax(anchor->AnchorMax());
     placed->SetPivot(anchor->Pivot());
     placed->SetAnchoredPosition(anchor->AnchoredPosition());
+    placed->SetLocalScale(anchor->LocalScale());
   }
   fullSize_ = sequence ? SizeFor(*sequence, anchor->Width()) : Vector2(anchor->Width(), height_);
   for (const Ref<RectTransform>& placed : {panel, frame})

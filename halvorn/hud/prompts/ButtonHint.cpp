@@ -10,6 +10,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -52,11 +53,22 @@ void ButtonHint::ChooseRow() {
   ScreenLayoutUtility::SetAnchoredX(name, row > 0 ? -beyond : 0);
 }
 
+/// Somebody speaks while the game waits, and in a large display his words need that place.
+static bool IsCovered(const Component& key) {
+  const auto told = OverlayCaptionPanel::Instance();
+  if (!told || !told->panel || !told->IsOverlayActive() || !told->PausesGame()) return false;
+  const auto placeOf = [](const Component& part) {
+    const auto corners = RectTransform::Of(part)->WorldCorners();
+    return Rect::MinMax(Vector2(corners[0]), Vector2(corners[2]));
+  };
+  return placeOf(key).Overlaps(placeOf(*told->panel));
+}
+
 void ButtonHint::Update() {
   const auto saves = SaveManager::Instance();
   if (!saves) return;
   const std::string known = Text("Used ", key->actionName);  // among what he has been told
-  isShown_ = !saves->profile.HasSeen(known);
+  isShown_ = !saves->profile.HasSeen(known) && !IsCovered(*key);
   if (isShown_) ChooseRow();
   constexpr float kPace = 5;  // a second
   group->SetAlpha(

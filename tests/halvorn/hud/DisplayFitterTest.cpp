@@ -196,6 +196,17 @@ TEST_F(Display, LaysNoNameBelowWhatIsSaid) {
   Localizer::SetLanguage("German");
   world.Step();  // which takes the size from his options
   hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / 1.5f;
+  Speak();
+  world.Run(1.5f);
+  const auto keys =
+      RectTransform::Of(*OverlayCaptionPanel::Instance()->captionPanel)->WorldCorners();
+  for (const auto& hint : hud->GetComponentsInChildren<ButtonHint>()) {
+    const auto name = RectTransform::Of(*hint->key)->WorldCorners();
+    EXPECT_TRUE(name[2].x < keys[0].x || keys[2].x < name[0].x) << hint->key->actionName;
+  }
+  OverlayCaptionPanel::Instance()->ResetPanels();
+  world.Run(1);
+
   const Transform* plate = hud->weaponPanel2->transform;
   for (const Transform* other : plate->Parent()->Children())
     other->gameObject->SetActive(other == plate);

@@ -152,6 +152,23 @@ TEST_P(TextRoom, IsThereBelowTheKeysOfTheBoard) {
     }
 }
 
+TEST_P(TextRoom, IsThereForWhoSpeaksAboveAPage) {
+  Screen::SetResolution(1280, 720, FullScreenMode::Windowed);
+  const auto page = HudManager::Instance()->itemInfoPanel;
+  page->ShowItem(ItemPoolManager::Instance()->pool.front(), 1, {});
+  for (const float scale : {1.f, 1.1f, 1.3f, 1.5f}) {
+    SaveManager::Instance()->options.interfaceScale = scale;
+    SaveManager::InterfaceScaleChanged.Raise();
+    const auto told = OverlayCaptionPanel::Instance();
+    told->ShowOverlay(CaptionSettings::Instance()->weaponStand, false, true);
+    for (int tenth = 0; tenth < 10; ++tenth) world.Step(0.1f);
+    const auto disc = page->GetComponentInChildren<Image>();
+    EXPECT_GE(RectTransform::Of(*told->panel)->WorldCorners()[0].y + 1,
+              RectTransform::Of(*disc)->WorldCorners()[1].y)
+        << disc->Name() << " at " << scale;
+  }
+}
+
 TEST_P(TextRoom, IsThereForWhoHeIsAndWhatHeBuys) {
   const auto kits = CollectionViewer::Instance();
   kits->OpenPage();
