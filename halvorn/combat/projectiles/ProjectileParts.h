@@ -12,6 +12,7 @@ class TargetTracker;
 // Small things that ride on shots.
 
 /// Gives a shot trails, or anything else, that stay behind and finish on their own when it ends.
+/// Particles that loop need a ParticleTrailDetacher for that, or they go on there for ever.
 class TemplateCopySpawner : public Behaviour, public ProjectileExpiryListener {
  public:
   std::vector<Ref<GameObject>> templates;  ///< below it; never seen themselves
