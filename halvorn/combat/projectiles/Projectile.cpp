@@ -53,6 +53,7 @@ void Projectile::Awake() {
   scale_ = transform->LocalScale();
   layer_ = gameObject->layer;
   usesGravity_ = body_ && body_->useGravity;
+  if (body_) body_->continuous = true;  // or it would be through a thin wall before it felt it
   if (auto own = GetComponent<DamageableBody>())
     own->AddDeathCallback(Bind<&Projectile::Expire>(this));
 }

@@ -296,6 +296,18 @@ TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
   EXPECT_NEAR(shot->transform->Position().y, 0, 0.1f) << "and sticks there";
 }
 
+TEST_F(Shot, MarksAThinWallThoughItHasABody) {
+  prefab->AddComponent<Rigidbody>();
+  prefab->AddComponent<SphereCollider>()->SetRadius(0.1f);
+  weapon->hitMarkPrefab = GameObject::CreatePrefab("Mark");
+  const auto wall = Box({0, 2, 10.3f}, {6, 4, 0.1f});
+  Launch({0, 2, 0});
+  world.Run(0.5f);
+  const auto mark = GameObject::Find("Mark(Clone)");
+  ASSERT_TRUE(mark);
+  EXPECT_EQ(mark->transform->Parent(), wall->transform);
+}
+
 TEST_F(Shot, FliesOnAmongThoseOfItsVolley) {
   prefab->AddComponent<Rigidbody>();
   prefab->AddComponent<SphereCollider>()->SetRadius(0.1f);
