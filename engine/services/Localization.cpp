@@ -52,6 +52,17 @@ void LanguageSource::Add(const TermTable& table) {
   });
 }
 
+/// The first place of a translation, such as {2}, that its term doesn't have: it would be shown as
+/// it is written. Where the term only names a text, nobody knows.
+static std::string StrayPlace(const std::string& term, const std::string& text) {
+  if (term.find('{') == term.npos) return {};
+  for (char number = '0'; number <= '9'; ++number) {
+    const std::string place = Text('{', number, '}');
+    if (text.find(place) != text.npos && term.find(place) == term.npos) return place;
+  }
+  return {};
+}
+
 void LanguageSource::Check() const {
   const auto others = [&](const std::string& name) {
     std::vector<std::string> names = languages_;
@@ -67,6 +78,11 @@ void LanguageSource::Check() const {
                       Suggestion(language.fallback, others(name))));
     else if (language.fallback.empty() && name != languages_.front())
       Log::Error(Text(name, " needs a \"fallback\", or ", languages_.front(), " does"));
+  for (const auto& [name, language] : byName_)
+    for (const auto& [term, text] : language.texts)
+      if (const std::string place = StrayPlace(term, text); !place.empty())
+        Log::Error(Text("Nothing comes into the place ", place, " of the ", name, " text \"", text,
+                        "\": \"", term, "\" has none"));
 }
 
 std::vector<std::string> LanguageSource::Terms() const {

@@ -42,6 +42,23 @@ TEST(LanguageSource, FallsBackFromLanguageToLanguage) {
   EXPECT_EQ(source.Translate("Menu/Sleep", "German"), std::nullopt) << "a ring of fallbacks ends";
 }
 
+TEST(LanguageSource, TellsOfPlacesThatNothingComesInto) {
+  TermTable english, german;
+  english.language = "English";
+  english.code = "en";
+  german.language = "German";
+  german.code = "de";
+  german.fallback = "English";
+  german.terms = {{"Menu", {{"{0} of {1}", "{1}: {0}"}, {"{0} left", "noch {1}"}, {"Sum", "{0}"}}}};
+  LanguageSource source;
+  source.Add(english);
+  source.Add(german);
+  LogCapture log;
+  source.Check();
+  ASSERT_EQ(log.Lines().size(), 1u);
+  EXPECT_TRUE(log.Contains("{1} of the German text \"noch {1}\""));
+}
+
 TEST(Localization, WritesNumbersAndDates) {
   World world;
   const struct {
