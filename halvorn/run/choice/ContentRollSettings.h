@@ -47,6 +47,7 @@ class ContentRollSettings : public SingletonAsset<ContentRollSettings> {
   Ref<RewardDefinition> lastContent;                   ///< at the end of every segment
   std::vector<Ref<RewardDefinition>> contentPool;      ///< everywhere else
 
+  void OnLoaded() override;
   float RandomFactor() const;  ///< one draw, around 1 within timeSpread
 
   TYPE(ContentRollSettings, SingletonAsset<ContentRollSettings>)

@@ -7,6 +7,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -229,6 +230,9 @@ void ItemPoolManager::RestoreRun(SaveManager& saves) {
   };
   for (const std::string& name : ContentRollSettings::Instance()->initialDiscoveries)
     addOnce(profile.discoveredNames, name);
+  const auto kits = ContentCatalog::GetAll();
+  if (std::ranges::none_of(kits, [](const auto& kit) { return CollectionViewer::IsOwned(*kit); }))
+    addOnce(profile.discoveredNames, kits.front()->Name());  // or he could never go on
   for (const Ref<ContentDefinition>& item : pool)
     if (item->unlockedByDefault) addOnce(profile.ownedNames, item->Id());
   TakeGifts();  // that came with a newer version, or were lost in a crash

@@ -137,7 +137,14 @@ void CheckRegistry() {
     CheckWeapon(weapon);
   }
   for (const StatModifierDefinition& gadget : Alive(registry.statItems)) CheckItem(gadget, deeds);
-  for (ContentCatalog& kit : Alive(registry.characters)) CheckKit(kit, deeds);
+  Names kits;
+  for (ContentCatalog& kit : Alive(registry.characters)) {
+    CheckKit(kit, deeds);
+    kits.push_back(kit.Name());
+  }
+  const ContentRollSettings& settings = *ContentRollSettings::Instance();
+  for (const std::string& name : settings.initialDiscoveries)
+    ExpectKnown(settings, name, "kit in characters/ called", kits);
   for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions)) {
     ExpectText(objective, "titleText", objective.titleText);
     ExpectNoNegatives(objective);

@@ -6,9 +6,13 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/DeedSettings.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/ContentCheck.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
@@ -52,6 +56,25 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   };
   for (const char* words : told) EXPECT_TRUE(log.Contains(words)) << words;
   EXPECT_EQ(log.Lines().size(), std::size(told));
+}
+
+/// Or nobody could go on.
+TEST(ContentRollSettings, AlwaysHasPlacesAndAKit) {
+  World world;
+  const auto settings = ContentRollSettings::Instance();
+  settings->initialDiscoveries.clear();
+  settings->contentPool.clear();
+  settings->lastContent = {};
+  settings->OnLoaded();
+  EXPECT_FALSE(settings->contentPool.empty());
+  EXPECT_TRUE(settings->lastContent);
+
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>();
+  world.Create<RunInventory>();
+  world.Create<ItemPoolManager>();
+  world.Step();
+  EXPECT_EQ(SaveManager::Instance()->profile.discoveredNames, std::vector<std::string>{"Strider"});
 }
 
 }  // namespace halvorn
