@@ -546,7 +546,7 @@ void PhysicsWorld::Step(float delta) {
     for (Solid* solid : restless_) solid->own->forceActivationState(ISLAND_SLEEPING);
     restless_.clear();
     for (Body* body : bodies_)
-      if (body->component.continuous && body->wasAwake && body->IsDynamic()) Catch(*body);
+      if (body->component.continuous && body->wasAwake && body->IsDynamic()) Catch(*body, delta);
     WriteBack();
     ties.Break();
   }
@@ -626,9 +626,16 @@ static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>&
   return first;
 }
 
+/// How far a lift, or the like, has taken that place along in the last step.
+static Vec CarriedBy(const Solid& solid, const Vec& place, float delta) {
+  if (!solid.body || !solid.body->target) return kZero;
+  const btRigidBody& lift = solid.body->bullet;
+  return lift.getVelocityInLocalPoint(place - lift.getWorldTransform().getOrigin()) * delta;
+}
+
 /// Puts a fast body back to where it first met something on its way; the next step then sees the
-/// two touch. Bullet does this too, but not for bodies of several parts.
-void PhysicsWorld::Catch(Body& body) {
+/// two touch. Bullet does this too, but not for bodies of several parts, nor on lifts.
+void PhysicsWorld::Catch(Body& body, float delta) {
   btTransform pose = body.bullet.getWorldTransform();
   const Vec way = pose.getOrigin() - body.placeBefore;
   Box start = BoxAround(*body.bullet.getCollisionShape(), pose);
@@ -640,23 +647,30 @@ void PhysicsWorld::Catch(Body& body) {
 
   static std::vector<Piece> own, others;
   own.clear();
-  others.clear();
   pose.setOrigin(kZero);  // all places are relative to where it was
   for (const Solid* solid : body.solids)
     AddPieces(solid, *solid->shape, pose * solid->place, Box{size * -2, size * 2}, kZero, own);
+  Touch first;
+  Vec carried = kZero;
   for (const Solid* solid : Around(start, way)) {
     if (solid->isTrigger || solid->body == &body) continue;
+    // As whoever rides on the other one sees it.
+    const Vec ride = CarriedBy(*solid, body.placeBefore, delta), past = way - ride;
+    if (past.length() < thickness / 16) continue;
     btTransform at = solid->Pose();
-    at.setOrigin(at.getOrigin() - body.placeBefore);
+    at.setOrigin(at.getOrigin() - body.placeBefore - ride);
+    others.clear();
     AddPieces(solid, *solid->shape, at,
-              {start.low - body.placeBefore, start.high - body.placeBefore}, way, others);
+              {start.low - body.placeBefore, start.high - body.placeBefore}, past, others);
+    const Touch touch = FirstOnWay(own, others, past, past.length() >= thickness / 2);
+    if (touch.solid && (!first.solid || touch.time < first.time)) first = touch, carried = ride;
   }
-  const Touch first = FirstOnWay(own, others, way, way.length() >= thickness / 2);
   if (!first.solid) return;
   // Who runs on meanwhile would be out of its reach again, step by step.
   constexpr float kInto = 0.15f, kTouch = 0.01f;  // metres; balls that only nearly meet don't touch
-  const btScalar into = (first.solid->isController ? kInto : kTouch) / way.length();
-  pose.setOrigin(body.placeBefore + way * std::min<btScalar>(first.time + into, 1));
+  const Vec past = way - carried;
+  const btScalar into = (first.solid->isController ? kInto : kTouch) / past.length();
+  pose.setOrigin(body.placeBefore + carried + past * std::min<btScalar>(first.time + into, 1));
   body.bullet.setWorldTransform(pose);
   body.bullet.setInterpolationWorldTransform(pose);
   bullet_->updateSingleAabb(&body.bullet);

@@ -82,7 +82,7 @@ class PhysicsWorld {
 
   void Order();
   void Prepare(Body& body, float delta);
-  void Catch(Body& body);
+  void Catch(Body& body, float delta);
   void WriteBack();
 
   std::unique_ptr<btDefaultCollisionConfiguration> configuration_;

@@ -221,6 +221,27 @@ TEST_F(Bodies, ContinuousOnesDontFlyThroughWalls) {
   EXPECT_LT(fast->Position().x, 9.6f);
 }
 
+/// Thrown down by somebody who rides up.
+TEST_F(Bodies, ContinuousOnesStayOnLifts) {
+  const auto plate = world.Create<MeshCollider>();
+  plate->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
+  plate->transform->SetLocalScale({6, 0.3f, 6});
+  const auto lift = plate->gameObject->AddComponent<Rigidbody>();
+  lift->SetKinematic(true);
+  std::vector<Ref<Rigidbody>> thrown;
+  for (const float x : {-2.f, 0.f, 2.f}) {
+    thrown.push_back(Body({x, 1.5f + x / 10, 0}, {0.6f, 0.34f, 0.6f}));
+    thrown.back()->continuous = true;
+    thrown.back()->SetVelocity({0, -12, 0});
+  }
+  for (int i = 0; i < 100; ++i) {
+    lift->MovePosition(lift->Position() + Vector3::Up * (10 * Time::fixedDeltaTime));
+    Step();
+  }
+  for (const auto& body : thrown)
+    EXPECT_NEAR(body->Position().y - lift->Position().y, 0.32f, 0.03f);
+}
+
 /// Something pressed to the floor, as heavy machines are.
 TEST_F(Bodies, ContinuousOnesRollOverLowRims) {
   Box({0, -0.5f, 0}, {60, 1, 10});
