@@ -21,6 +21,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -255,14 +256,14 @@ void Explosion::LeaveMark() const {
   constexpr Vector3 kWays[] = {Vector3::Down,  Vector3::Up,      Vector3::Left,
                                Vector3::Right, Vector3::Forward, Vector3::Back};
   const Vector3 start = transform->Position() - direction_ * 0.1f;
-  RaycastHit nearest = Physics::Raycast(start, direction_, radius, kSolidLayers);
+  RaycastHit nearest = Physics::Raycast(start, direction_, radius, kFirmLayers);
   for (const Vector3 way : kWays)
-    if (const RaycastHit hit = Physics::Raycast(start, way, radius, kSolidLayers);
+    if (const RaycastHit hit = Physics::Raycast(start, way, radius, kFirmLayers);
         hit && (!nearest || hit.distance < nearest.distance))
       nearest = hit;
   constexpr int kSizes = 5;
   const float size = nearest ? FadingObjectRegistry::RoomFor(nearest.point, nearest.normal,
-                                                             kWidestMark, kSizes, kSolidLayers)
+                                                             kWidestMark, kSizes, kFirmLayers)
                              : 0;
   if (size > 0)
     KeepApart(FadingObjectRegistry::Leave(scorchPrefab, nearest.point, nearest.normal,

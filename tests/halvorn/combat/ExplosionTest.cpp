@@ -45,6 +45,7 @@ TEST_F(Blast, LeavesNoMarkThatHangsOverAnEdge) {
   prefab->GetComponent<Explosion>()->scorchPrefab = GameObject::CreatePrefab("Scorch");
   const auto wall = Box({0, 20, 21}, {20, 10, 1});
   for (const auto& [height, size] : {std::pair(20.f, 1.f), std::pair(24.f, 0.4f)}) {
+    wall->gameObject->layer = size < 1 ? Layer::Solid : Layer::Platform;  // lifts have marks, too
     Explode({0, height, 20});
     ASSERT_FALSE(wall->transform->Children().empty());
     EXPECT_FLOAT_EQ(wall->transform->Children().back()->LocalScale().x, size);
