@@ -11,6 +11,8 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 
 namespace halvorn {
 
@@ -101,13 +103,19 @@ float NoticeFader::Alpha() const {
 
 bool NoticeFader::IsFull() const { return progress_ == 1; }
 
+/// Whoever jumps lands first, and a lift takes him along: it holds him where he is.
+static bool StandsFirm() {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->motor->Grounded() && !player->hub->Platform.Get();
+}
+
 void NoticeFader::Update() {
   PromptWidget::Update();
   if (IsLeaving()) return LockPlayer(false);
   if (!isDriven_) {
     const bool isHeld = InputManager::GetButton(InputActionId::Interact) ||
                         (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
-    LockPlayer(isHeld);
+    LockPlayer(isHeld && (hasLocked_ || StandsFirm()));
     isNews_ |= progress_ > 0 && !isHeld;
     const float time = Settings().holdTime;
     const float change = time > 0 ? Time::deltaTime * *CheatCommands::promptFillFactor / time : 1;

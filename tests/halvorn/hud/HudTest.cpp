@@ -112,6 +112,26 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   EXPECT_FALSE(shown);
 }
 
+/// It would stop his fall, or the lift would go on without him.
+TEST_F(Hud, AHeldPromptHoldsOnlyWhoStandsFirm) {
+  const auto prompt = world.Create<PromptTextAccessor>()->ShowHoldPrompt();
+  player->motor->SetPosition({0, 5, 0});
+  InputEvents::SetAction("Interact");
+  world.Run(0.5f);
+  EXPECT_LT(Position().y, 4);
+  world.Run(1);
+  EXPECT_TRUE(player->IsControlLocked());
+  InputEvents::SetAction("Interact", 0);
+
+  world.Spawn("devices/lift", {0, 0, 20});
+  player->motor->SetPosition({0, 0.5f, 18.5f});
+  world.Run(0.3f);
+  InputEvents::SetAction("Interact");
+  world.Run(5);
+  EXPECT_GT(Position().y, 10);
+  EXPECT_GT(prompt->Progress(), 0) << "he can use what he passes";
+}
+
 TEST_F(Hud, APromptNamesItsKeyFromTheFirstPictureOn) {
   const auto prompt = world.Create<PromptTextAccessor>()->ShowHoldPrompt();
   const auto key = prompt->GetComponentInChildren<BindingGlyph>();
