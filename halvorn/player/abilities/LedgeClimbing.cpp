@@ -224,7 +224,7 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
     hub_->Rotation.Set({Mathf::DeltaAngle(0, angles.x), Mathf::DeltaAngle(0, angles.y)});
     hub_->Position.Set(ledgeTop_ + Vector3::Lerp(from, to, eased) +
                        swing * (t * (1 - t) * (1 - t)));
-    co_await NextFrame();
+    if (t < 1) co_await NextFrame();  // from then on he goes where the ledge goes
   }
   constexpr float kFree = 50;  // degrees that he can look to each side
   const float yaw = hub_->Rotation.Get().y;
