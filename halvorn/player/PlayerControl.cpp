@@ -43,8 +43,8 @@ void PlayerCharacter::LockControl() {
   HaltMotion();
   RefreshControl();
   if (weaponsDisabled) return;
-  weaponsDisabledByLock_ = true;
   DisableWeapons();
+  weaponsDisabledByLock_ = true;
 }
 
 void PlayerCharacter::UnlockControl() {

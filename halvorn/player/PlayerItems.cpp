@@ -264,6 +264,7 @@ bool PlayerCharacter::HasFreeHands() const {
 }
 
 void PlayerCharacter::DisableWeapons() {
+  weaponsDisabledByLock_ = false;  // somebody else wants that, too
   if (std::exchange(weaponsDisabled, true)) return;
   ShowWeapons(false);
   PostItemSounds();

@@ -53,6 +53,18 @@ TEST_F(Character, IsFreeWhenTheLastOfThoseWhoHoldHimLetsGo) {
   }
 }
 
+/// As when a level ends while he enters the signs of a terminal.
+TEST_F(Character, TakesNoWeaponsUpWhileSomethingElseHoldsHim) {
+  player->LockControl();
+  player->SetControlSuspended(true);
+  player->UnlockControl();
+  EXPECT_TRUE(player->weaponsDisabled);
+  player->EnableWeapons();
+  player->LockControl();
+  player->UnlockControl();
+  EXPECT_FALSE(player->weaponsDisabled);
+}
+
 /// One slip in the registry, and the game was gone.
 TEST_F(Character, IsSomebodyWhereNobodyIsListed) {
   ItemRegistry::Instance()->characters.clear();
