@@ -207,9 +207,15 @@ bool Debris::IsStill(Piece& piece) const {
   return piece.still > 0.3f;
 }
 
-/// Its body leaves the physics: only its picture stays.
+/// Its body leaves the physics: only its picture stays, and goes where a lift takes it.
 void Debris::Rest(Piece& piece) {
   piece.since = Time::time;
+  constexpr float kRim = 1.5f;  // metres; it may lie across that of a basket
+  const Ref<Transform> place = piece.object->transform;
+  const RaycastHit floor =
+      Physics::Raycast(place->Position(), Vector3::Down, piece.length + kRim, kFirmLayers);
+  if (floor && floor.transform->gameObject->layer == Layer::Platform)
+    place->SetParent(floor.transform);
   piece.object->GetComponent<BoxCollider>()->SetEnabled(false);  // first, or it joins the walls
   piece.body->SetEnabled(false);
   piece.object->GetComponent<SmoothMotion>()->SetEnabled(false);
