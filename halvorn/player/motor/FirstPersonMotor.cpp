@@ -179,7 +179,7 @@ void FirstPersonMotor::FixedUpdate() {
   carriedYaw_ = 0;
   if (held || IsProfileActive(PlayerState::kLocked)) {
     covered_ = carried_ = Vector3::Zero;  // or the eye would go on, and back, in each step
-    return LetPlatformGo();
+    return held ? LetPlatformGo() : Ride();
   }
   FollowTimeScale();
   const Vector3 before = previousPosition_;  // since then something may have pushed him
@@ -494,12 +494,7 @@ void FirstPersonMotor::FixedMove() {
   const Vector3 position = transform->Position();
   predictedPosition_ = position + StepOf(moveDirection_);
 
-  carried_ = Vector3::Zero;
-  if (platform_ && platformLocalPosition_ != Vector3::Zero) {
-    const Vector3 way = platform_->TransformPoint(platformLocalPosition_) - position;
-    carried_ = VectorMath::ReplaceNaN3(way, Vector3::Zero);
-    hub.Move.Send(carried_);
-  }
+  FollowPlatform();
   HopAlong();
   hub.Move.Send(StepOf(moveDirection_));
 
@@ -601,6 +596,22 @@ void FirstPersonMotor::Land() {
   if (groundHit_.collider->gameObject->layer != Layer::Platform) return;
   platform_ = groundHit_.transform;
   platformLastYaw_ = platform_->EulerAngles().y;
+}
+
+void FirstPersonMotor::FollowPlatform() {
+  carried_ = Vector3::Zero;
+  if (!platform_ || platformLocalPosition_ == Vector3::Zero) return;
+  const Vector3 way = platform_->TransformPoint(platformLocalPosition_) - transform->Position();
+  carried_ = VectorMath::ReplaceNaN3(way, Vector3::Zero);
+  Hub()->Move.Send(carried_);
+}
+
+/// Whoever uses something stands still on what carries him. A lift would rise through him, or be
+/// gone from below him.
+void FirstPersonMotor::Ride() {
+  FollowPlatform();
+  UpdatePlatformMove();
+  previousPosition_ = transform->Position();
 }
 
 void FirstPersonMotor::UpdatePlatformMove() {

@@ -157,6 +157,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   void Place(Vector3 position);
   void LetPlatformGo();
+  void FollowPlatform();
+  void Ride();
 
   // What the hub asks.
   Vector3 OnGet_Position();

@@ -512,23 +512,28 @@ TEST_F(Player, SeesNoJerksOnWhatTurns) {
   }
 }
 
-/// As whoever uses something from there.
-TEST_F(Player, StandsWhereHeWasHeldWhileAPlatformTurnedBelowHim) {
-  const auto platform = Platform({0, 0.25f, 0});
-  platform->rotationMode = MovingPlatformRotationMode::Spin;
-  platform->spinPerStep = {0, 0.5f, 0};
-  player->motor->SetPosition({0, 1, 1.5f});
-  world.Run(1);
-  player->LockControl();
-  world.Run(1.5f);
-  const Vector3 before = Position();
-  const float view = player->cameraRig->EulerAngles().y;
-  player->UnlockControl();
-  world.Run(0.1f);
-  EXPECT_LT(Vector3::Distance(Position(), before), 0.15f);
-  EXPECT_NEAR(Mathf::DeltaAngle(view, player->cameraRig->EulerAngles().y), 2.5f, 1);
-  world.Run(1);
-  EXPECT_GT(Vector3::Distance(Position(), before), 0.5f) << "it takes him along again";
+/// Held as whoever uses something from there. It rose through him, or threw him aside afterwards.
+TEST_F(Player, StaysInHisPlaceOnWhatCarriesHimWhileHeIsHeld) {
+  const auto record = Platform({0, 0.25f, 0});
+  record->rotationMode = MovingPlatformRotationMode::Spin;
+  record->spinPerStep = {0, 0.5f, 0};
+  const auto lift =
+      world.Spawn("devices/lift", {0, 0, 30})->GetComponentInChildren<MovingPlatform>();
+  for (const auto& platform : {record, lift}) {
+    const Transform& place = *platform->transform;
+    player->motor->SetPosition(place.Position() + Vector3(0, 0.6f, 1.5f));
+    world.Run(3);
+    const Vector3 on = place.InverseTransformPoint(Position());
+    player->LockControl();
+    for (int frame = 0; frame < 120; ++frame) {
+      if (frame == 90) player->UnlockControl();
+      const Vector3 before = Position();
+      world.Step();
+      EXPECT_LT(Vector3::Distance(Position(), before), 0.25f) << platform->Name() << ' ' << frame;
+    }
+    EXPECT_LT(Vector3::Distance(place.InverseTransformPoint(Position()), on), 0.2f)
+        << platform->Name();
+  }
 }
 
 TEST_F(Player, FindsWhatLiesOnAPlatformWhereHeLeftIt) {
