@@ -41,8 +41,11 @@ Routine PageGallery::Show() {
   const auto captions = OverlayCaptionPanel::Instance();
   captions->queuedImage = Resources::Load<Sprite>("great/ball/sign");
   for (const char* caption : {"introduction-dash", "met-ball"}) {
+    auto& told = SaveManager::Instance()->profile.seenEncounterNames;
+    const std::vector<std::string> before = told;
     captions->ShowOverlay(Resources::Load<CaptionSequence>(Text("captions/", caption)),
                           std::string_view(caption) == "met-ball", true);
+    told = before;  // or nobody would tell it when it counts
     co_await RealSeconds(secondsPerPage);
   }
   captions->ResetPanels();
