@@ -11,7 +11,6 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 
 namespace halvorn {
@@ -103,10 +102,10 @@ float NoticeFader::Alpha() const {
 
 bool NoticeFader::IsFull() const { return progress_ == 1; }
 
-/// Whoever jumps lands first, and a lift takes him along: it holds him where he is.
+/// Whoever jumps lands first: it holds him where he is.
 static bool StandsFirm() {
   const auto player = PlayerCharacter::Instance();
-  return player && player->motor->Grounded() && !player->hub->Platform.Get();
+  return player && player->motor->Grounded();
 }
 
 void NoticeFader::Update() {

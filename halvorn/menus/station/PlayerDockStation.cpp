@@ -69,10 +69,12 @@ void PlayerDockStation::ShowPrompt() {
 }
 
 void PlayerDockStation::Hold() {
+  const auto player = PlayerCharacter::Instance();
   if (seated_ || mustLetGo_) return;
+  if (!holding_ && !player->motor->Grounded()) return;  // who jumps lands first, or he hangs there
   if (!std::exchange(holding_, true)) {
     SoundEventManager::PostEvent("Lever_Pull", lever->gameObject);
-    PlayerCharacter::Instance()->LockControl();
+    player->LockControl();
   }
   progress_ += Time::deltaTime / holdDuration;
   if (progress_ >= 1) Dock();
