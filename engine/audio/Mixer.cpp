@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/audio/AudioClip.h"
+#include "engine/audio/Bus.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 
@@ -47,6 +48,7 @@ std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
 float level = 1;           ///< of all together
 float gamePace = 1;        ///< 0 to 1: how fast the game goes
+float effects = 1;         ///< volume of their bus, as the player has set it
 std::vector<float> alone;  ///< a stretch of one sound
 std::vector<float> warnings, music;
 float danger, din;  ///< how loud warnings have just been, and what gives way to them
@@ -241,7 +243,8 @@ void Add(float* output, int frames, Playing& it) {
 
 /// Adds the warnings, and turns down whatever would cover them. The first moment of a shot still
 /// comes through, so it loses its weight and not its punch. Music stays as it is: it leaves
-/// warnings their place, and would seem to breathe.
+/// warnings their place, and would seem to breathe. How near one is doesn't depend on how loud the
+/// game is set.
 void GiveWay(float* output, int frames) {
   constexpr float kFalls = 0.9998f;              // to a third in 0.1 s
   constexpr float kFaint = 0.02f, kNear = 0.1f;  // what is far away moves nobody
@@ -249,7 +252,8 @@ void GiveWay(float* output, int frames) {
   for (int i = 0; i < frames * 2; i += 2) {
     danger = std::max({std::fabs(warnings[i]), std::fabs(warnings[i + 1]), danger * kFalls});
     din = std::max({std::fabs(output[i]), std::fabs(output[i + 1]), din * kFalls});
-    const float nearness = std::clamp((danger - kFaint) / (kNear - kFaint), 0.f, 1.f);
+    const float loudness = danger / std::max(effects, 1e-6f);
+    const float nearness = std::clamp((loudness - kFaint) / (kNear - kFaint), 0.f, 1.f);
     const float least = 1 - (1 - kLeast) * nearness;
     const float wanted = din > danger ? std::max(least, danger / din) : 1;
     others += (wanted - others) * (wanted < others ? kDown : kUp);
@@ -274,6 +278,7 @@ void Level(float* output, int frames) {
 void Tell() {
   const std::lock_guard guard(lock);
   gamePace = std::clamp(Time::timeScale, 0.f, 1.f);
+  effects = Bus::Volume("Effects");
   playing.resize(voices.size());
   for (std::size_t i = 0; i < voices.size(); ++i) {
     const Voice& voice = voices[i];

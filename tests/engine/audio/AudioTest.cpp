@@ -200,18 +200,22 @@ TEST_F(Audio, EffectsGiveWayToAWarningAndMusicStays) {
                          "Song": [{ "play": ["storm"], "reach": 0, "bus": "Music" }] } })");
   SoundEngine::LoadBank("weather");
   const auto source = world_.Create<AudioSource>();
-  for (const char* event : {"Storm", "Song"}) {
+  const auto expect = [&](const char* event, float volume) {
+    Bus::SetVolume("Master", "MasterVolume", volume);
     SoundEngine::PostEvent(event);
     const float alone = Listen(0.2f).first;
     source->PlayOneShot(Resources::Load<AudioClip>("siren"));
     Listen(0.1f);
     const float beside = Listen(0.02f).first / alone;
     EXPECT_TRUE(event == std::string("Storm") ? beside < 0.6f : beside > 0.9f) << beside;
-    EXPECT_NEAR(Listen(0.02f).second, 0.2f, 0.02f);
+    EXPECT_NEAR(Listen(0.02f).second, 0.2f * volume, 0.02f * volume);
     for (int i = 0; i < 90; ++i) Listen(0.02f);
     EXPECT_GT(Listen(0.02f).first, alone * 0.9f);
     Mixer::Reset();
-  }
+  };
+  expect("Storm", 1);
+  expect("Song", 1);
+  expect("Storm", 0.09f);  // for whoever plays at 30 percent
 }
 
 TEST_F(Audio, AWarningLastsAsLongAsWhatItWarnsOf) {
