@@ -126,15 +126,20 @@ bool DamageableBody::TakeHit(float amount, Vector3 point, Vector3 normal, Ref<We
   return !victim || victim->IsDead();
 }
 
+/// A machine, or what a level is about, and not a crate.
+static bool IsOfSomebody(const Transform& part) {
+  const Ref<Transform> whole = part.Root();
+  return whole->GetComponent<StunnableBody>() || whole->GetComponent<WorldItem>();
+}
+
 void DamageableBody::TellIfItHolds(const Ref<StunnableBody>& striker, GameObject& struck) {
   constexpr std::string_view kArmour = "Armour_Holds";
   if (!striker || !striker->isPlayerBody || LayerRules::IsReservedLayer(struck.layer)) return;
   const auto& whole = *struck.transform->Root();
   const auto body = struck.GetComponentInParent<DamageableBody>();
   const auto great = whole.GetComponent<EnemyBase>();
-  const bool canHold = whole.GetComponent<StunnableBody>() || whole.GetComponent<WorldItem>();
-  if (!canHold || (body && body->IsIntact()) || (great && great->IsDead()) ||
-      SoundEngine::IsPlaying(kArmour, &struck))  // once for a volley
+  if (!IsOfSomebody(*struck.transform) || (body && body->IsIntact()) ||
+      (great && great->IsDead()) || SoundEngine::IsPlaying(kArmour, &struck))  // once for a volley
     return;
   SoundEventManager::PostEvent(kArmour, &struck);
 }
@@ -157,7 +162,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   CallAll(damagedCallbacks_, amount);
   const auto player = PlayerCharacter::Instance();
   if (wasAlive && player && damage.instigator && damage.instigator->Root() == player->transform)
-    CrosshairOverlay::Answer(IsDead());
+    CrosshairOverlay::Answer(IsDead() && IsOfSomebody(*transform));
 
   if (!IsDead()) {
     if (hurtSoundOnDamage && isNewBlow) SoundEventManager::PostEvent(kHurtSound, gameObject);

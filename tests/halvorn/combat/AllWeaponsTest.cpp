@@ -94,12 +94,17 @@ TEST_F(AllWeapons, LetHimHearWhomTheyHaveBeaten) {
     if (weapon->damage <= 0) continue;
     SCOPED_TRACE(weapon->Name());
     Take(weapon);
+    target->gameObject->AddComponent<StunnableBody>();
     target->health = 0.1f;
     while (isHeard()) world.Step();
     Fire(0.1f);
     for (int frame = 0; frame < 120 && !isHeard(); ++frame) world.Step();
     EXPECT_TRUE(isHeard());
   }
+  while (isHeard()) world.Step();
+  const auto jar = world.Spawn("props/jar")->GetComponent<DamageableBody>();
+  jar->ApplyDamage({.amount = 1, .instigator = player->transform});
+  EXPECT_TRUE(jar->IsDead() && !isHeard()) << "that was nobody";
 }
 
 TEST_F(AllWeapons, HurtTwiceAsMuchForWhoIsTwiceAsStrong) {
