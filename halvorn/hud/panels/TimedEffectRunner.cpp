@@ -8,12 +8,14 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
 DESCRIBE(TimedEffectRunner, FIELDS(panelPrefab))
 
 Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, float seconds) {
+  constexpr float kLast = 3;  // seconds that are heard to go by: he may rely on it in a fight
   const auto panel = Instantiate(panelPrefab, transform);
   panel->SetFolded(true);
   panel->ShowFull();
@@ -21,8 +23,10 @@ Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, float seconds)
   panel->SetIcon(item->Icon());
   panel->SetNameText(item->Label());
   for (float whole = seconds, told = 0; seconds > 0; seconds -= Time::deltaTime) {
-    if (const float left = std::ceil(seconds); std::exchange(told, left) != left)
+    if (const float left = std::ceil(seconds); std::exchange(told, left) != left) {
       panel->SetLabelText(Text(left, " s"));
+      if (left <= kLast) SoundEventManager::PostEvent("Gadget_Fades");
+    }
     panel->SetProgress(seconds / whole);
     co_await NextFrame();
   }
