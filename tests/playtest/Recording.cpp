@@ -26,6 +26,10 @@ void Recording::Listen(float seconds) {
     std::snprintf(line, sizeof line, "%.3f s %s %.1f m\n", time_, post.event.c_str(), distance);
     events_ << line;
   }
+  for (const std::string& state : posts_.States()) {
+    std::snprintf(line, sizeof line, "%.3f s %s\n", time_, state.c_str());
+    events_ << line;
+  }
   posts_.Clear();
   sound_.Listen(seconds);
   time_ += seconds;
