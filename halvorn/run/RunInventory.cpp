@@ -155,7 +155,9 @@ void RunInventory::KeepDeeds() {
 
 void RunInventory::ReportBodyDestroyed(Ref<DormancySwitch> body) {
   const auto inventory = Instance();
-  if (!body || !inventory || IsTrial()) return;
+  if (!body || !inventory) return;
+  if (body->kind == BodyKind::Machine) CountEventTime();  // the page after a trial tells of it, too
+  if (IsTrial()) return;
   if (body->kind == BodyKind::Machine) inventory->RecordKill(body);
   if (body->kind == BodyKind::Prop)
     inventory->RecordBreak(body->transform->Root()->GetComponentInChildren<WorldItem>());
@@ -166,7 +168,6 @@ void RunInventory::RecordKill(Ref<DormancySwitch> body) {
   Count(record.killTally, body->GetNameKey());
   NoteChange();
   RunModifierDispatcher::ForwardHit(body, nullptr);
-  CountEventTime();
 }
 
 void RunInventory::RecordBreak(Ref<WorldItem> item) {

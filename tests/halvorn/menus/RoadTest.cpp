@@ -21,6 +21,7 @@
 #include "engine/services/SteamClient.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/pickups/Pickups.h"
@@ -693,6 +694,8 @@ TEST_F(LeftRoad, UnlocksNothingByATrial) {
   world.Run(1);
   EXPECT_GT(RunInventory::CurrentStatistics()->elapsed, 0) << "else its end draws no lines";
   EXPECT_FALSE(RunInventory::CurrentStatistics()->healthSamples.empty());
+  world.Spawn("enemies/dart/dart")->GetComponent<DamageableBody>()->Kill();
+  EXPECT_EQ(RunInventory::CurrentStatistics()->eventTimes.size(), 1u) << "its end tells of deeds";
   const auto machines = EnemyBase::LiveEnemies();
   for (EnemyBase& machine : Alive(machines)) machine.Die();
   RunInventory::Instance()->IncrementCounter(FindKind::Weapon);  // from a stand
