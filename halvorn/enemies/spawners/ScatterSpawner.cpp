@@ -4,7 +4,6 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
@@ -12,6 +11,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/ListUtility.h"
 
 namespace halvorn {
@@ -48,9 +48,9 @@ void ScatterSpawner::Scatter() const {
   if (foresight >= 0) SpawnBeforePlayer();
 }
 
-void ScatterSpawner::SpawnAt(Vector3 place) const {
+void ScatterSpawner::SpawnAt(Vector3 place, Ref<Transform> lift) const {
   const Quaternion turn = randomRotation ? Random::rotation() : Quaternion::Identity;
-  const auto object = Instantiate(prefab, place, turn);
+  const auto object = Instantiate(prefab, place, turn, lift);
   if (!object) return;
   object->SetActive(true);
   // Or nobody knows whose lightning it was, or whose fire.
@@ -62,9 +62,11 @@ void ScatterSpawner::SpawnAt(Vector3 place) const {
 bool ScatterSpawner::SpawnOnFloor(Vector3 place) const {
   constexpr float kDeepest = 4;  // metres from one above it
   const RaycastHit floor =
-      Physics::Raycast(place + Vector3::Up, Vector3::Down, kDeepest, kSolidLayers);
-  if (floor) SpawnAt(floor.point);
-  return bool(floor);
+      Physics::Raycast(place + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
+  if (!floor) return false;
+  const bool moves = floor.transform->gameObject->layer == Layer::Platform;
+  SpawnAt(floor.point, moves ? floor.transform : nullptr);
+  return true;
 }
 
 void ScatterSpawner::SpawnBeforePlayer() const {

@@ -197,6 +197,11 @@ TEST_F(Traps, AScatterSpawnerUsesEachSpotOnceAtATime) {
     spawner->spawnPoints[i]->SetPosition({i * 3.f, 0, 109});
   Until([&] { return crates() > 5; });
   EXPECT_EQ(crates(), 7);
+
+  const auto lift = Box({10.5f, 0.5f, 9}, {6, 1, 3});
+  lift->gameObject->layer = Layer::Platform;
+  Until([&] { return crates() > 7; });
+  EXPECT_EQ(lift->transform->ChildCount(), 2) << "what is below it would be hidden";
 }
 
 }  // namespace
