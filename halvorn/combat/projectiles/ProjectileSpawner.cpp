@@ -6,10 +6,10 @@
 #include "engine/base/Random.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -42,7 +42,7 @@ void ProjectileSpawner::Start() {
   const auto child = childWeapon->projectilePrefab->GetComponent<Projectile>();
   const float size = child ? child->radius : 0;
   for (const Vector3 way : coneMode ? ConeDirections() : FibonacciDirections(count, turn)) {
-    const bool isFree = !Physics::SphereCast(middle, size, way, spreadRadius, kSolidLayers);
+    const bool isFree = !Physics::SphereCast(middle, size, way, spreadRadius, kFirmLayers);
     const auto shot = ObjectPool::SpawnComponentAt<Projectile>(
         childWeapon->PickProjectilePrefab(), isFree ? middle + way * spreadRadius : middle,
         Quaternion::LookRotation(way));

@@ -138,16 +138,21 @@ TEST_F(Blast, SendsOutShotsThatDoSoOnlyThreeTimes) {
 
 /// As when a pod cracks on it.
 TEST_F(Blast, SendsItsShotsOutOnThisSideOfAFloor) {
-  const auto pod = world.Create<ProjectileSpawner>({0, 0.3f, 10});
-  pod->childWeapon = Resources::Load<WeaponItem>("enemies/sower/seeds");
-  pod->count = 8;
-  pod->spreadRadius = 0.3f;
-  pod->overrideSpeed = true;
-  pod->childSpeed = 5.5f;
-  world.Run(0.2f);
-  const auto seeds = Object::FindObjectsOfType<Projectile>();
-  EXPECT_FALSE(seeds.empty());
-  for (const auto& seed : seeds) EXPECT_GT(seed->transform->Position().y, 0);
+  const auto floor = Box({0, 19.8f, 10}, {20, 0.4f, 20});
+  for (const int layer : {Layer::Solid, Layer::Platform}) {
+    floor->gameObject->layer = layer;
+    const auto pod = world.Create<ProjectileSpawner>({0, 20.3f, 10});
+    pod->childWeapon = Resources::Load<WeaponItem>("enemies/sower/seeds");
+    pod->count = 8;
+    pod->spreadRadius = 0.3f;
+    pod->overrideSpeed = true;
+    pod->childSpeed = 5.5f;
+    world.Run(0.2f);
+    const auto seeds = Object::FindObjectsOfType<Projectile>();
+    EXPECT_FALSE(seeds.empty());
+    for (const auto& seed : seeds) EXPECT_GT(seed->transform->Position().y, 20) << layer;
+    world.Run(3);
+  }
 }
 
 /// The hardest weapon, too.
