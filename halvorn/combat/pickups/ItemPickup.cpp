@@ -45,6 +45,7 @@ void ItemPickup::Start() {
     audioSource_->dopplerLevel = 0;
   }
   spawnPosition_ = transform->Position();
+  spawnRotation_ = transform->Rotation();
   spawnScale_ = transform->LocalScale();
   growTime = body_ ? 0 : std::abs(growTime);
   phase_ = bobOffset == -1 ? Random::value() : bobOffset;
@@ -170,7 +171,11 @@ void ItemPickup::PlayTakenSound() const {
 bool ItemPickup::TryGive(PlayerCharacter&) { return true; }
 
 void ItemPickup::Remove() {
-  if (respawnTime == 0) return FrameworkUtility::Destroy(gameObject);
+  if (respawnTime == 0) {
+    // It has lost its parts, and whoever got it from its pool next would find it taken.
+    if (const auto marker = GetComponent<PooledObject>()) marker->destroyOnDespawn = true;
+    return FrameworkUtility::Destroy(gameObject);
+  }
   if (IsAway()) return;
   gameObject->SetActive(false);
   TimerScheduler::Schedule(respawnTime, Bind<&ItemPickup::Respawn>(this), &respawnTimer_);
@@ -189,7 +194,11 @@ void ItemPickup::Respawn() {
   }
   taken_ = false;
   if (bobOffset == -1) phase_ = Random::value();
-  if (body_) SetSolid(true);
+  if (!body_) return;
+  SetSolid(true);
+  transform->SetRotation(spawnRotation_);
+  body_->SetVelocity({});  // it may have been taken as it rolled
+  body_->SetAngularVelocity({});
 }
 
 }  // namespace halvorn

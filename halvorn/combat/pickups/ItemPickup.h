@@ -83,6 +83,7 @@ class ItemPickup : public Behaviour, public ActsOnTouch {
   Ref<AudioSource> audioSource_;
   Vector3 lastPlace_, restPlace_;  ///< in the last step; where it came to rest
   Vector3 spawnPosition_, spawnScale_;
+  Quaternion spawnRotation_;
   float end_ = Mathf::kInfinity;  ///< game time at which it goes by itself
   float phase_ = 0;
   bool taken_ = false;

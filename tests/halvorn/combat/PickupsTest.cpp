@@ -2,6 +2,8 @@
 
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/LayerUtility.h"
@@ -55,6 +57,36 @@ TEST_F(Pickups, HealWhoNeedsItAndComeBack) {
   GoTo(20);
   EXPECT_EQ(health, 6);
   EXPECT_FALSE(heal) << "for good";
+}
+
+TEST_F(Pickups, ComeBackAsTheyWereThoughTakenAsTheyRoll) {
+  const auto heal = Make<HealPickup>({0, 1, 20});
+  heal->respawnTime = 1;
+  heal->GetComponent<SphereCollider>()->SetRadius(0.3f);
+  const auto body = heal->gameObject->AddComponent<Rigidbody>();
+  body->useGravity = false;
+  world.Step();
+  player->damageHandler->health = 5;
+  body->SetVelocity({0, 0, -30});
+  body->SetAngularVelocity({3, 0, 0});
+  world.Run(1);
+  ASSERT_EQ(player->damageHandler->health, 6);
+  world.Run(1.5f);
+  EXPECT_TRUE(heal->gameObject->activeSelf());
+  EXPECT_EQ(heal->transform->Position(), Vector3(0, 1, 20));
+  EXPECT_EQ(heal->transform->Rotation(), Quaternion::Identity);
+}
+
+/// A shot or a broken plate may leave one.
+TEST_F(Pickups, CanBeTakenEachTimeThoughTheyComeFromAPool) {
+  const auto drop = Resources::Load<GameObject>("props/drop");
+  for (const float health : {6, 7, 8}) {
+    ObjectPool::SpawnAt(drop, {0, 0.3f, 20}, Quaternion::Identity);
+    player->damageHandler->health = health - 1;
+    GoTo(20);
+    EXPECT_EQ(player->damageHandler->health, health);
+    GoTo(0);
+  }
 }
 
 TEST_F(Pickups, SlowTheTimeWhileTheyAreAway) {
