@@ -102,10 +102,10 @@ float NoticeFader::Alpha() const {
 
 bool NoticeFader::IsFull() const { return progress_ == 1; }
 
-/// Whoever jumps lands first: it holds him where he is.
+/// Whoever jumps lands first: it holds him where he is. Outside a level nobody falls.
 static bool StandsFirm() {
   const auto player = PlayerCharacter::Instance();
-  return player && player->motor->Grounded();
+  return player && (player->motor->Grounded() || player->FliesFreely());
 }
 
 void NoticeFader::Update() {
