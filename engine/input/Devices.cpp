@@ -230,8 +230,12 @@ void TellOfHands(const SDL_Event& event) {
 
 void Devices::Read() {
   if (!Screen::Window()) return;
-  if (!std::exchange(open, true) && SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER))
-    Log::Warning(Text("Game controllers can't be used: ", SDL_GetError()));
+  if (!std::exchange(open, true)) {
+    // Buttons are known by their place, on whatever controller: the lowest one confirms.
+    SDL_SetHint(SDL_HINT_GAMECONTROLLER_USE_BUTTON_LABELS, "0");
+    if (SDL_InitSubSystem(SDL_INIT_GAMECONTROLLER))
+      Log::Warning(Text("Game controllers can't be used: ", SDL_GetError()));
+  }
   // Only while somebody asks for text: else the helpers of those who write Chinese or Japanese
   // gather letters for words, and no key arrives.
   if (const bool isAsked = std::exchange(*InputEvents::isTextAsked, false);
