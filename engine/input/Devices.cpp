@@ -184,6 +184,12 @@ void TellOfMachine(const SDL_Event& event) {
           event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED)
         settlesAt = event.window.timestamp + kSettleTime;
       break;
+    case SDL_JOYDEVICEADDED:
+      if (const char* name = SDL_JoystickNameForIndex(event.jdevice.which);
+          !SDL_IsGameController(event.jdevice.which))
+        Log::Warning(Text("Nobody knows which button is which on ", name ? name : "a controller",
+                          ": the variable SDL_GAMECONTROLLERCONFIG can tell"));
+      break;
     case SDL_CONTROLLERDEVICEADDED:
       Add(event.cdevice.which);
       break;
