@@ -153,10 +153,35 @@ std::string_view InputElement::Name(ControllerKind kind) const {
   return {};
 }
 
-Controller::Controller(ControllerKind kind, int id, std::string name)
-    : kind(kind), id(id), name(std::move(name)) {}
+Controller::Controller(ControllerKind kind, int id, std::string name, ButtonPrint print)
+    : kind(kind), id(id), name(std::move(name)), print(print) {}
 
 Controller::~Controller() = default;
+
+std::string_view Controller::PrintOn(InputElement element) const {
+  struct Prints {
+    std::string_view name, shapes, swappedLetters;
+  };
+  static constexpr Prints kPrints[] = {
+      {"A", "Cross", "B"},
+      {"B", "Circle", "A"},
+      {"X", "Square", "Y"},
+      {"Y", "Triangle", "X"},
+      {"Back", "Share", "−"},
+      {"Start", "Options", "+"},
+      {"Left Stick Button", "L3", ""},
+      {"Right Stick Button", "R3", ""},
+      {"Left Shoulder", "L1", "L"},
+      {"Right Shoulder", "R1", "R"},
+      {"Left Trigger", "L2", "ZL"},
+      {"Right Trigger", "R2", "ZR"},
+  };
+  if (kind != ControllerKind::Joystick || print == ButtonPrint::Letters) return {};
+  const std::string_view name = element.Name(kind);
+  for (const Prints& each : kPrints)
+    if (each.name == name) return print == ButtonPrint::Shapes ? each.shapes : each.swappedLetters;
+  return {};
+}
 
 Controller::State Controller::Read(InputElement element) const {
   if (static_cast<std::size_t>(element.id) >= spots_.size()) return {};

@@ -14,6 +14,9 @@ enum class ControllerKind { Keyboard = 0, Mouse = 1, Joystick = 2, Custom = 20 }
 /// A whole axis, or its half to one side. Buttons are Full.
 enum class AxisRange { Full, Positive, Negative };
 
+/// What stands on the buttons of a game controller. Elements are named as if it were Letters.
+enum class ButtonPrint { Letters, Shapes, SwappedLetters };
+
 /// What can be pressed or moved on a controller: a key, a button, an axis or half an axis. Keys and
 /// mouse buttons are numbered as in KeyCode.
 struct InputElement {
@@ -30,12 +33,15 @@ struct InputElement {
 /// A keyboard, a mouse or a game controller.
 class Controller : public Tracked {
  public:
-  Controller(ControllerKind kind, int id, std::string name);
+  Controller(ControllerKind kind, int id, std::string name, ButtonPrint print = {});
   ~Controller() override;
 
   const ControllerKind kind;
   const int id;  ///< the first of its kind is 0
   const std::string name;
+  const ButtonPrint print;
+  /// "L1" for "Left Shoulder". Empty where the name says it already.
+  std::string_view PrintOn(InputElement element) const;
 
   /// How an element stands in this frame.
   struct State {

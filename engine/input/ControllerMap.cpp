@@ -41,8 +41,12 @@ ElementMap::ElementMap(ControllerMap& map, const InputAction& action, AxisRange 
       elementName(element.Name(map.kind)) {}
 
 std::string ElementMap::Label() const {
-  const bool isKey = controllerMap->kind == ControllerKind::Keyboard;
-  const std::string sign = isKey ? Devices::SignOn(static_cast<KeyCode>(element.id)) : "";
+  std::string sign;
+  if (controllerMap->kind == ControllerKind::Keyboard)
+    sign = Devices::SignOn(static_cast<KeyCode>(element.id));
+  else if (const Ref<Controller> joystick = InputKit::Player()->PreferredJoystick();
+           joystick && joystick->kind == controllerMap->kind)
+    sign = joystick->PrintOn(element);
   return sign.empty() ? elementName : sign;
 }
 

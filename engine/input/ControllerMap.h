@@ -21,7 +21,9 @@ class ElementMap : public Tracked {
   const AxisRange side;  ///< of an axis action; Positive for what only pushes one way
   const InputElement element;
   const std::string elementName;  ///< "Left Shift", "Mouse X"
-  std::string Label() const;      ///< the same, but letters and signs as this keyboard has them
+  /// The same, but letters and signs as this keyboard has them, and buttons as they are printed on
+  /// the controller in use.
+  std::string Label() const;
 };
 
 /// What the elements of one kind of controller do for one player.

@@ -124,6 +124,20 @@ void MoveMouse(const SDL_MouseMotionEvent& motion) {
   if (!rests && motion.timestamp >= settlesAt) PointMouse(motion.windowID, motion.x, motion.y);
 }
 
+ButtonPrint PrintOn(SDL_GameController* device) {
+  switch (SDL_GameControllerGetType(device)) {
+    case SDL_CONTROLLER_TYPE_PS3:
+    case SDL_CONTROLLER_TYPE_PS4:
+    case SDL_CONTROLLER_TYPE_PS5:
+      return ButtonPrint::Shapes;
+    case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO:
+    case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR:
+      return ButtonPrint::SwappedLetters;
+    default:
+      return ButtonPrint::Letters;
+  }
+}
+
 void Add(int index) {
   SDL_GameController* device = SDL_GameControllerOpen(index);
   if (!device) {
@@ -255,7 +269,8 @@ void Devices::Read() {
     for (Joystick& joystick : joysticks) {
       if (joystick.controller) continue;
       const char* name = SDL_GameControllerName(joystick.device);
-      joystick.controller = InputKit::Connect(ControllerKind::Joystick, name ? name : "Controller");
+      joystick.controller = InputKit::Connect(ControllerKind::Joystick, name ? name : "Controller",
+                                              PrintOn(joystick.device));
     }
   }
 }

@@ -107,7 +107,7 @@ std::vector<Ref<Controller>> InputKit::Joysticks() {
   return found;
 }
 
-Ref<Controller> InputKit::Connect(ControllerKind kind, std::string name) {
+Ref<Controller> InputKit::Connect(ControllerKind kind, std::string name, ButtonPrint print) {
   auto& controllers = Current().controllers;
   auto isTaken = [&](int id) {
     return std::any_of(controllers.begin(), controllers.end(),
@@ -115,7 +115,7 @@ Ref<Controller> InputKit::Connect(ControllerKind kind, std::string name) {
   };
   int id = 0;
   while (isTaken(id)) ++id;
-  controllers.push_back(std::make_unique<Controller>(kind, id, std::move(name)));
+  controllers.push_back(std::make_unique<Controller>(kind, id, std::move(name), print));
   const Ref<Controller> controller = controllers.back().get();
   AssignJoysticks();
   (*ControllerConnected)(*controller);

@@ -38,7 +38,7 @@ struct InputKit {
       ControllerPreDisconnect;  ///< it still belongs to its player
   static inline Static<Listeners<Controller&>> ControllerDisconnected;
 
-  static Ref<Controller> Connect(ControllerKind kind, std::string name);
+  static Ref<Controller> Connect(ControllerKind kind, std::string name, ButtonPrint print = {});
   static void Disconnect(Ref<Controller> controller);
   /// Gives joysticks that nobody holds to the players with the fewest.
   static void AssignJoysticks();

@@ -56,6 +56,12 @@ std::vector<Ref<Controller>> InputPlayer::Joysticks() const {
   return found;
 }
 
+Ref<Controller> InputPlayer::PreferredJoystick() const {
+  if (lastActive_ && lastActive_->kind == ControllerKind::Joystick) return lastActive_;
+  const auto joysticks = Joysticks();
+  return joysticks.empty() ? nullptr : joysticks.front();
+}
+
 bool InputPlayer::Holds(Ref<Controller> controller) const {
   return std::find(controllers_.begin(), controllers_.end(), controller) != controllers_.end();
 }

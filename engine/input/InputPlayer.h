@@ -41,6 +41,8 @@ class InputPlayer : public Tracked {
   void RemoveController(Ref<Controller> controller);
   /// The one that was pressed or moved last; none at first, and when it was pulled out.
   Ref<Controller> LastActiveController() const { return lastActive_; }
+  /// The joystick in use, else his first one.
+  Ref<Controller> PreferredJoystick() const;
 
   // What the elements of these controllers do. There are maps for every kind of controller, also
   // while none is plugged in.

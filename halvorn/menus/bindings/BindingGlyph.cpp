@@ -27,13 +27,17 @@ void BindingGlyph::OnEnable() {
   if (InputManager::Instance()) Refresh();
 }
 
+static Ref<Controller> JoystickInUse() {
+  return InputManager::IsUsingJoystick() ? InputManager::Player()->LastActiveController() : nullptr;
+}
+
 void BindingGlyph::Update() {
-  if (shownVersion_ != *version_ || wasUsingJoystick_ != InputManager::IsUsingJoystick()) Refresh();
+  if (shownVersion_ != *version_ || joystick_ != JoystickInUse()) Refresh();
 }
 
 void BindingGlyph::Refresh() {
   shownVersion_ = *version_;
-  wasUsingJoystick_ = InputManager::IsUsingJoystick();
+  joystick_ = JoystickInUse();
   Show(Binding(), *picture, *text);
 }
 

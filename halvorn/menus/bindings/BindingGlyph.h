@@ -8,6 +8,7 @@
 #include "halvorn/platform/input/InputManager.h"
 
 namespace engine {
+class Controller;
 class Image;
 class Label;
 }  // namespace engine
@@ -42,7 +43,7 @@ class BindingGlyph : public Behaviour {
 
   static inline Static<int> version_{0};
   int shownVersion_ = -1;
-  bool wasUsingJoystick_ = false;
+  Ref<Controller> joystick_;  ///< in use while it was shown; none for keyboard and mouse
 
   TYPE(BindingGlyph, Behaviour)
 };

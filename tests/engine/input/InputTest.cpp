@@ -179,6 +179,19 @@ TEST_F(InputTest, GoesOnWhenAControllerIsPulledOut) {
   EXPECT_EQ(Edges("Jump"), "down held ");
 }
 
+TEST_F(InputTest, NamesButtonsAsTheyArePrinted) {
+  const auto jump = Player().GetMap(ControllerKind::Joystick)->ElementMapsOf(1).front();
+  const auto fire = Player().GetMap(ControllerKind::Joystick)->ElementMapsOf(2).front();
+  EXPECT_EQ(jump->Label(), "A");
+  InputKit::Connect(ControllerKind::Joystick, "Pad", ButtonPrint::SwappedLetters);
+  const auto second = InputKit::Connect(ControllerKind::Joystick, "Pad", ButtonPrint::Shapes);
+  EXPECT_EQ(jump->Label() + fire->Label(), "BZR");
+  Move(second, "A", 1);
+  world.Step();
+  EXPECT_EQ(jump->Label() + fire->Label(), "CrossR2");
+  EXPECT_EQ(jump->elementName, "A");
+}
+
 TEST_F(InputTest, StopsVibratingInTime) {
   const Ref<Controller> joystick = InputKit::Connect(ControllerKind::Joystick, "Pad");
   Player().SetVibration(0, 0.5f, 0.25f);
