@@ -114,7 +114,7 @@ static std::string DescribeChanges(const DifficultyLevel& level) {
   if (level.pickupAmount != usual.pickupAmount)
     add("Healing {0}", Change(level.pickupAmount / usual.pickupAmount));
   if (level.bonusChance != usual.bonusChance)
-    add("Finds {0}", Change(level.bonusChance / usual.bonusChance));
+    add("Drops {0}", Change(level.bonusChance / usual.bonusChance));
   return text;
 }
 
