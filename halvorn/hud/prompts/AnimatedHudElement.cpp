@@ -17,6 +17,7 @@
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/start/PopupRequestQueue.h"
 
 namespace halvorn {
 
@@ -30,12 +31,13 @@ void AnimatedHudElement::Start() {
     probe->condition = Bind<&AnimatedHudElement::CanGoBack>(this);
 }
 
-/// He is in play, but has not walked out yet.
+/// He is in play, but has not walked out yet. Before a single level the counter is closed.
 bool AnimatedHudElement::CanGoBack() {
   const auto player = PlayerCharacter::Instance();
   const auto level = LevelManager::Instance();
   return stage_ == Stage::Waiting && player && player->runMode && !player->outOfPlay && level &&
-         level->gameplayActive && !level->timeRunning;
+         level->gameplayActive && !level->timeRunning &&
+         (KitReturn::IsPossible() || !PopupRequestQueue::Exists());
 }
 
 void AnimatedHudElement::ShowPrompt() {

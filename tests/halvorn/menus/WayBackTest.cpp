@@ -9,6 +9,7 @@
 #include "engine/input/InputEvents.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
@@ -21,6 +22,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/start/PopupRequestQueue.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {
@@ -168,6 +170,11 @@ TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
   };
   const float left = snail()->ammo - 1;
   snail()->SetAmmo(left);
+  const auto canGoBack = AnimatedHudElement::Instance()->GetComponent<AimProbe>()->condition;
+  EXPECT_TRUE(canGoBack());
+  const auto alone = world.Create<PopupRequestQueue>();
+  EXPECT_FALSE(canGoBack()) << "before a single level the counter is closed";
+  Object::DestroyImmediate(alone->gameObject);
   GoBack();
   const auto station = PlayerDockStation::Instance();
   InputEvents::Press(KeyCode::F);
