@@ -16,6 +16,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -83,6 +84,13 @@ static Vector3 RoomFor(Vector3 from, Vector3 way) {
   return way * Mathf::Min(1.f, room / length);
 }
 
+/// How fast a lift or a turning floor takes him along.
+static Vector3 RideOf(const PlayerCharacter& player) {
+  const auto floor = player.hub->Platform.Get();
+  const auto lift = floor ? floor->GetComponent<Rigidbody>() : nullptr;
+  return lift ? lift->GetPointVelocity(player.transform->Position()) : Vector3::Zero;
+}
+
 void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const auto hud = HudManager::Instance();
@@ -97,7 +105,8 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   // He stands right before a wall, and would press it through.
   SceneObjectUtility::IgnoreCollisions(device, player.gameObject);
   if (const auto body = device->GetComponent<Rigidbody>())
-    body->SetVelocity(eye.Forward() * (gadget.throwSpeed + player.SpeedAlong(eye.Forward())));
+    body->SetVelocity(eye.Forward() * (gadget.throwSpeed + player.SpeedAlong(eye.Forward())) +
+                      RideOf(player));
   if (gadget.throwSpeed > 0) {  // the whole arm goes along
     SoundEventManager::PostEvent("Gadget_Thrown", gameObject);
     player.cameraRig->Punch(0.8f, 0.6f);

@@ -66,6 +66,19 @@ TEST_F(Gadget, HasChargesAndIsGoneWithTheLast) {
   EXPECT_TRUE(slot.IsGadgetEmpty());
 }
 
+TEST_F(Gadget, IsThrownOffALiftHoweverFastThatRises) {
+  const auto lift = world.Spawn("devices/lift", {0, 0, 20})->transform->Find("Disc");
+  player->motor->SetPosition({0, 0.5f, 20.8f});
+  player->cameraRig->SnapRotation({20, 0});
+  Take("gadgets/toad");
+  for (int frame = 0; frame < 600 && lift->Position().y < 12; ++frame) world.Step();
+  ASSERT_GT(lift->Position().y, 12);
+  Use();
+  world.Run(0.3f);
+  const auto toad = Object::FindObjectOfType<CountdownCharge>()->transform;
+  EXPECT_GT(toad->Position().z, 23.5f) << "it fell before his feet";
+}
+
 TEST_F(Gadget, WaitsForASecondUse) {
   WeaponController& slot = Take("gadgets/toad");
   const auto crate = world.Create<DamageableBody>({0, 1, 6});
