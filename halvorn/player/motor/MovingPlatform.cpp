@@ -33,6 +33,8 @@ ENUM(MovingPlatformRotationMode, FollowPath, CurveAngles, LerpAngles, Spin)
 
 void MovingPlatform::Start() {
   collider_ = GetComponentInChildren<Collider>();
+  reaches_ = GetComponentsInChildren<Collider>(true);
+  std::erase_if(reaches_, [](const Ref<Collider>& it) { return !it->IsTrigger(); });
   body_ = GetComponent<Rigidbody>();
   body_->useGravity = false;
   body_->SetKinematic(true);
@@ -218,6 +220,13 @@ void MovingPlatform::UpdateSpeed() {
 
 // ---- Players -----------------------------------------------------------------------------------
 
+/// Its body also feels the triggers of what strikes or lies on it by now.
+bool MovingPlatform::IsInReach(const Collider& other) const {
+  return std::ranges::any_of(reaches_, [&](const Ref<Collider>& own) {
+    return own && own->WorldBounds().Intersects(other.WorldBounds());
+  });
+}
+
 bool MovingPlatform::TryGetPlayer(Collider& other) {
   auto known = players_.find(&other);
   if (known == players_.end()) {
@@ -226,6 +235,7 @@ bool MovingPlatform::TryGetPlayer(Collider& other) {
     if (!hub) return false;
     known = players_.emplace(&other, hub).first;
   }
+  if (!IsInReach(other)) return false;
   playerCollider_ = known->first;
   playerHub_ = known->second;
   return true;

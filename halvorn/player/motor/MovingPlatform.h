@@ -81,6 +81,7 @@ class MovingPlatform : public Behaviour {
   int WrapIndex(int index) const;
   float DistanceToTarget() const;
 
+  bool IsInReach(const Collider& other) const;
   bool TryGetPlayer(Collider& other);
   bool IsBesidePlayer();
   bool HoldsPlayer();
@@ -108,7 +109,8 @@ class MovingPlatform : public Behaviour {
 
   Ref<Rigidbody> body_;
   Ref<Collider> collider_;
-  Ref<Collider> playerCollider_;  ///< that touched it last
+  std::vector<Ref<Collider>> reaches_;  ///< triggers that it has from the start
+  Ref<Collider> playerCollider_;        ///< that touched it last
   Ref<PlayerEventHubBase> playerHub_;
   std::unordered_map<Ref<Collider>, Ref<PlayerEventHubBase>> players_;
 

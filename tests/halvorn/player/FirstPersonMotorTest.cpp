@@ -5,6 +5,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -546,6 +547,22 @@ TEST_F(Player, FindsWhatLiesOnAPlatformWhereHeLeftIt) {
   world.Run(5);
   EXPECT_LT(Vector3::Distance(platform->transform->InverseTransformPoint(crate->Position()), on),
             0.1f);
+}
+
+/// Such as a Thorn's lightning.
+TEST_F(Player, IsNotTakenForARiderByALiftThatSomethingStrikesBesideHim) {
+  const auto lift =
+      world.Spawn("devices/lift", {0, 0, 5})->GetComponentInChildren<MovingPlatform>();
+  world.Run(1);
+  const Vector3 place = lift->transform->Position();
+  const auto strike = Resources::Load<GameObject>("enemies/thorn/strike");
+  Object::Instantiate(strike, place + Vector3(0, 0.1f, -3.4f), Quaternion::Identity,
+                      lift->transform);
+  world.Run(1.2f);
+  EXPECT_LT(Vector3::Distance(lift->transform->Position(), place), 0.01f);
+  player->motor->SetPosition(place + Vector3::Up);
+  world.Run(2);
+  EXPECT_GT(Position().y, 1);
 }
 
 TEST_F(Player, IsLeftAloneByAPlatformThatRests) {
