@@ -290,16 +290,16 @@ std::string GridScreenBuilder::GetRowTitle(const InfoRow& row) const {
 std::string GridScreenBuilder::GetRowDescription(const InfoRow& row) const {
   const auto* modifier = dynamic_cast<const ModifierRow*>(&row);
   if (modifier && modifier->isLost) return Translate("Too late for this one.");
-  if (modifier && modifier->reward == 0)
+  const bool isSingleLevel = PopupRequestQueue::Exists();
+  if (modifier && isSingleLevel)
     return Translate(modifier->isMet ? "Done. Only a run pays for it." : "Only a run pays for it.");
   if (modifier)
     return Format(Translate(modifier->isMet ? "Done. It pays {0} coins."
                                             : "Pays {0} coins if you manage it."),
                   modifier->reward);
   if (&row == summaryRow.Get())
-    return Translate(PopupRequestQueue::Exists()
-                         ? "Then you have won. All else is a wish."
-                         : "Then the lift comes for you. All else is a wish, and pays.");
+    return Translate(isSingleLevel ? "Then you have won. All else is a wish."
+                                   : "Then the lift comes for you. All else is a wish, and pays.");
   if (&row == openCountRow.Get()) return Translate("Each gives you some of your health back.");
   if (&row != completionRow.Get()) return Translate("They are still to be beaten.");
   return Translate("Of all the machines that were here.");

@@ -1,5 +1,7 @@
 #include "halvorn/run/objectives/RunModifier.h"
 
+#include <algorithm>
+
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "halvorn/core/DamageInfo.h"
@@ -22,6 +24,7 @@ RunModifier::RunModifier(const ContentRoller& choice, Ref<RunModifierDefinition>
   reward = MathHelpers::RoundToStep(reward, ContentRollSettings::Instance()->rewardStep);
   const float spread = choice.floorDefinition->rewardSpread;
   reward += Mathf::Round((Random::value() - 0.5f) * 2 * spread);
+  reward = std::max(reward, 0.f);  // it never costs him anything
 }
 
 void RunModifier::PickItem(Ref<ContentDefinition> item) {

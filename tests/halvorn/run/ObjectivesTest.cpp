@@ -403,6 +403,8 @@ TEST(Objectives, PayTheBaseForATimeLimit) {
   const auto spared = Resources::Load<RunModifierDefinition>("objectives/spared");
   spared->rewardMultiplier = ContentRollSettings::Instance()->rewardStep = 0;
   EXPECT_EQ(RunModifier(choice, spared).reward, 0);
+  floor->rewardSpread = 10;
+  for (int i = 0; i < 10; ++i) EXPECT_GE(RunModifier(choice, spared).reward, 0);
 }
 
 TEST(Objectives, AskForEachKindOfItemsAndMachinesOnceInALevel) {
