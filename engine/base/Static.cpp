@@ -1,5 +1,6 @@
 #include "engine/base/Static.h"
 
+#include <mutex>
 #include <vector>
 
 namespace engine {
@@ -17,7 +18,12 @@ std::vector<Entry>& Entries() {
 
 }  // namespace
 
-void EnrolStatic(void* value, void (*reset)(void*)) { Entries().push_back({value, reset}); }
+void EnrolStatic(void* value, void (*reset)(void*)) {
+  // One within a function is made when that first runs, be it on the thread that stores files.
+  static std::mutex lock;
+  const std::lock_guard guard(lock);
+  Entries().push_back({value, reset});
+}
 
 void ResetStatics() {
   for (const Entry& entry : Entries()) entry.reset(entry.value);

@@ -101,7 +101,10 @@ void EnrolRecord(const std::type_info& type, std::vector<Field> (*fields)()) {
 }
 
 const std::vector<EnumName>& EnumNames(const std::type_info& type) {
-  return Table<std::type_index, std::vector<EnumName>>()[type];
+  static const std::vector<EnumName> none;
+  const auto& table = Table<std::type_index, std::vector<EnumName>>();
+  const auto found = table.find(type);  // adds nothing: files are read on several threads at once
+  return found == table.end() ? none : found->second;
 }
 
 void EnrolEnum(const std::type_info& type, std::vector<EnumName> names) {
