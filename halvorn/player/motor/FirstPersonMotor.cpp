@@ -610,7 +610,7 @@ void FirstPersonMotor::FollowPlatform() {
 /// gone from below him.
 void FirstPersonMotor::Ride() {
   FollowPlatform();
-  UpdatePlatformMove();
+  if (platformLocalPosition_ != Vector3::Zero) UpdatePlatformMove();  // else he was taken elsewhere
   previousPosition_ = transform->Position();
 }
 

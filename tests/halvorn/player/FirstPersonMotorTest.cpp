@@ -537,6 +537,16 @@ TEST_F(Player, StaysInHisPlaceOnWhatCarriesHimWhileHeIsHeld) {
   }
 }
 
+TEST_F(Player, LeavesALiftBehindWhenHeIsTakenElsewhereWhileHeIsHeld) {
+  world.Spawn("devices/lift", {0, 0, 30});
+  player->motor->SetPosition({0, 0.6f, 31.5f});
+  world.Run(3);
+  player->LockControl();
+  player->motor->SetPosition({40, 0.1f, 0});
+  world.Run(0.5f);
+  EXPECT_LT(Position().y, 0.2f);
+}
+
 TEST_F(Player, FindsWhatLiesOnAPlatformWhereHeLeftIt) {
   const auto platform = Platform({0, 0.25f, 20});
   platform->rotationMode = MovingPlatformRotationMode::Spin;
