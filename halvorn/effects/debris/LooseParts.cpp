@@ -20,6 +20,15 @@ DESCRIBE(RuntimePhysicsObject,
          FIELDS(pieceScale, physicsPieces, scaledPieces, spawnPrefabs, destroyList), CALLS(Build))
 
 void StartImpulse::Start() {
+  hasBegun_ = true;
+  Push();
+}
+
+void StartImpulse::OnSpawned() {
+  if (hasBegun_) Push();
+}
+
+void StartImpulse::Push() const {
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   body->AddForce(impulse, ForceMode::Impulse);

@@ -4,6 +4,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class AudioClip;
@@ -15,13 +16,19 @@ class Rigidbody;
 namespace halvorn {
 
 /// Leaps up and tumbles when it begins.
-class StartImpulse : public Behaviour {
+class StartImpulse : public Behaviour, public PoolHooks {
  public:
   Vector3 impulse{0, 5, 0};  ///< newton seconds
   float torqueScale = 0.2f;  ///< newton metres for one step of physics, times 0 to 360 an axis
 
  protected:
   void Start() override;
+  void OnSpawned() override;
+
+ private:
+  void Push() const;
+
+  bool hasBegun_ = false;  ///< or else that is still to come
 
   TYPE(StartImpulse, Behaviour)
 };

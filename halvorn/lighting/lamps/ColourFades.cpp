@@ -88,6 +88,14 @@ void MaterialColourFade::Start() {
   startColour_ = renderer_->material()->GetColor(propertyName);
 }
 
+void MaterialColourFade::OnSpawned() {
+  if (!renderer_) return;  // it begins only now
+  renderer_->material()->SetColor(propertyName, startColour_);
+  elapsed_ = 0;
+  waiting_ = true;
+  done_ = false;
+}
+
 void MaterialColourFade::Update() {
   if (done_) return;
   if (delay > 0 && waiting_) {

@@ -6,6 +6,7 @@
 #include "engine/base/Curve.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class LineRenderer;
@@ -66,7 +67,7 @@ class PropertyBlockFloatFade : public Behaviour {
 };
 
 /// Leads a colour of its material to another: fast at first, and ever slower.
-class MaterialColourFade : public Behaviour {
+class MaterialColourFade : public Behaviour, public PoolHooks {
  public:
   std::string propertyName = "color";
   Color targetColour;
@@ -74,6 +75,7 @@ class MaterialColourFade : public Behaviour {
 
  protected:
   void Start() override;
+  void OnSpawned() override;
   void Update() override;
 
  private:

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class Animator;
@@ -10,7 +11,7 @@ class Animator;
 namespace halvorn {
 
 /// Shakes the player's view when it appears, wherever he is.
-class CameraShakeSource : public Behaviour {
+class CameraShakeSource : public Behaviour, public PoolHooks {
  public:
   float startStrength = 1.5f;
   float multiplier = 1;
@@ -19,9 +20,12 @@ class CameraShakeSource : public Behaviour {
   void Shake();
 
  protected:
-  void Start() override { Shake(); }
+  void Start() override;
+  void OnSpawned() override;
 
  private:
+  bool hasBegun_ = false;  ///< or else that is still to come
+
   TYPE(CameraShakeSource, Behaviour)
 };
 

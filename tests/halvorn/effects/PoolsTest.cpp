@@ -6,18 +6,23 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
 #include "halvorn/effects/debris/Debris.h"
+#include "halvorn/effects/debris/LooseParts.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/pools/EffectSoundBank.h"
 #include "halvorn/effects/showcase/ShowcaseAnimators.h"
 #include "halvorn/effects/tints/Fades.h"
+#include "halvorn/lighting/lamps/ColourFades.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -73,6 +78,25 @@ TEST(Endings, GiveBackWhatCameFromAPool) {
     world.Step();
     EXPECT_FALSE(last);
     EXPECT_EQ(log.Count(LogLevel::Error), 0) << log.Lines().back().text;
+  }
+}
+
+/// What a designer lets begin with a blast begins with each of them.
+TEST(Endings, LetWhatComesFromAPoolBeginAnew) {
+  World world;
+  world.Create<ObjectPool>();
+  const auto prefab = GameObject::CreatePrefab("Blast");
+  prefab->AddComponent<Rigidbody>()->useGravity = false;
+  prefab->AddComponent<StartImpulse>();
+  prefab->AddComponent<MeshRenderer>()->SetMaterial(Resources::Load<Material>("paint"));
+  prefab->AddComponent<MaterialColourFade>()->targetColour = Color::Black;
+  for (int use = 0; use < 3; ++use) {
+    const auto blast = ObjectPool::SpawnAt(prefab, {}, Quaternion::Identity);
+    world.Run(0.1f);
+    EXPECT_EQ(blast->GetComponent<Rigidbody>()->Velocity().y, 5) << use;
+    EXPECT_GT(blast->GetComponent<Renderer>()->material()->color().r, 0.5f) << use;
+    world.Run(2);
+    ObjectPool::End(blast);
   }
 }
 
