@@ -1,6 +1,7 @@
 #include "halvorn/combat/gadgets/AlarmBeacon.h"
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -15,6 +16,11 @@ namespace halvorn {
 DESCRIBE(AlarmBeacon,
          FIELDS(alertSource, animator, activateSound, lifetime, alertInterval, payloadPrefab),
          CALLS(Activate))
+
+void AlarmBeacon::Start() {
+  if (!alertSource) Log::Error("Nobody comes to it without an alertSource", this);
+  Activate();
+}
 
 void AlarmBeacon::Activate() {
   if (active_) return;

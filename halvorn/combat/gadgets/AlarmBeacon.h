@@ -27,7 +27,7 @@ class AlarmBeacon : public Behaviour {
   bool IsActive() const { return active_; }
 
  protected:
-  void Start() override { Activate(); }
+  void Start() override;
   void FixedUpdate() override;
 
  private:

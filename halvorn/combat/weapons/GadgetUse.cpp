@@ -42,7 +42,7 @@ void WeaponController::UseGadget() {
   // Who presses twice at once doesn't want it to burst in his hands.
   if (placedGadget_ && Time::unscaledTime < nextGadgetUseTime_ - kPause + kSlip) return;
   if (const auto device = std::exchange(placedGadget_, {})) {
-    device->SendMessage(kSetOff);
+    device->SendMessage(kSetOff, ReceiverNeed::Required);
     --ammo;
     RefreshHud();
     if (ammo <= 0 && gadget && gadget->rechargeTime <= 0) DropSpentGadget();

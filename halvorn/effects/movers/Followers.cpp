@@ -1,5 +1,6 @@
 #include "halvorn/effects/movers/Followers.h"
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
@@ -106,6 +107,7 @@ void PlayerMagnet::FixedUpdate() {
   constexpr float kHaste = 5;  // metres a second for each metre
   const auto player = PlayerCharacter::Instance();
   const auto body = GetComponent<Rigidbody>();
+  if (player && !body) Log::Error("It pulls only what has a Rigidbody", this);
   if (!player || !body) return Destroy(this);
   KeepSmall();
   const Vector3 place = transform->Position(), aim = player->transform->Position();

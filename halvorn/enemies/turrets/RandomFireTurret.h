@@ -7,7 +7,8 @@ namespace halvorn {
 class TargetTracker;
 class WeaponController;
 
-/// Showers its surroundings with shots while its tracker has a target and the player is near.
+/// Showers its surroundings with shots while its tracker has a target and the player is near. That
+/// turns with it: with a viewAngle below 180 it soon loses him.
 class RandomFireTurret : public StunPart {
  public:
   Ref<WeaponController> weapon;
