@@ -13,6 +13,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/ListUtility.h"
+#include "halvorn/world/movers/TransformFollower.h"
 
 namespace halvorn {
 
@@ -48,11 +49,13 @@ void ScatterSpawner::Scatter() const {
   if (foresight >= 0) SpawnBeforePlayer();
 }
 
-void ScatterSpawner::SpawnAt(Vector3 place, Ref<Transform> lift) const {
+void ScatterSpawner::SpawnAt(Vector3 place, Ref<GameObject> lift) const {
   const Quaternion turn = randomRotation ? Random::rotation() : Quaternion::Identity;
-  const auto object = Instantiate(prefab, place, turn, lift);
+  const auto object = Instantiate(prefab, place, turn);
   if (!object) return;
   object->SetActive(true);
+  // Not as its child: what touches that would set the lift going.
+  if (lift) object->AddComponent<StickToTarget>()->Attach(lift);
   // Or nobody knows whose lightning it was, or whose fire.
   const auto owner = GetComponentInParent<StunnableBody>();
   if (const auto spawner = object->GetComponentInChildren<PrefabSpawner>()) spawner->owner = owner;
@@ -64,8 +67,8 @@ bool ScatterSpawner::SpawnOnFloor(Vector3 place) const {
   const RaycastHit floor =
       Physics::Raycast(place + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
   if (!floor) return false;
-  const bool moves = floor.transform->gameObject->layer == Layer::Platform;
-  SpawnAt(floor.point, moves ? floor.transform : nullptr);
+  const auto ground = floor.transform->gameObject;
+  SpawnAt(floor.point, ground->layer == Layer::Platform ? ground : nullptr);
   return true;
 }
 
