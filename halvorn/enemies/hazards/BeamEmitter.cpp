@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/audio/AudioListener.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
@@ -27,7 +29,7 @@ DESCRIBE(BeamEmitter,
          FIELDS(line, origin, baseWidth, maxLength, lengthScale, reversed, raisesAlert,
                 ignorePlayerHierarchy, coneEnabled, spreadAngle, pulseSpread, spreadMin, spreadMax,
                 pulsePeriod, beamCollider, colliderLengthScale, colliderInset, impactPrefab,
-                impactInterval, staggered, updateEvery, updatePhase),
+                impactInterval, hum, staggered, updateEvery, updatePhase),
          CALLS(SwitchOn, SwitchOff, SetSuppressed))
 
 constexpr LayerMask kStopsBeams = kFirmLayers | 1 << Layer::Actor | 1 << Layer::Player;
@@ -68,6 +70,7 @@ void BeamEmitter::SwitchOn() {
   if (!origin) origin = gameObject;
   if (line) line->SetEnabled(true);
   UpdateBeam();
+  if (hum) hum->Play();
 }
 
 void BeamEmitter::SwitchOff() {
@@ -77,10 +80,12 @@ void BeamEmitter::SwitchOff() {
   ShineThroughAir(*this, 0);
   if (line) line->SetEnabled(false);
   if (beamCollider) beamCollider->SetEnabled(false);
+  if (hum) hum->Stop();
 }
 
 void BeamEmitter::UpdateBeam() {
   if (Time::timeScale == 0 || !isOn_ || !line) return;
+  if (hum) hum->mute = suppressed_;
   if (suppressed_) {
     line->startWidth = line->endWidth = 0;
     ShineThroughAir(*this, 0);
@@ -98,6 +103,7 @@ void BeamEmitter::UpdateBeam() {
   length_ = hit ? hit.distance * lengthScale : maxLength;
   endPoint_ = start + way * length_;
   Draw();
+  if (hum) PlaceHum();
   Vector3 touch = endPoint_;
   const Vector3 passed = WayPastPlayer(std::exchange(lastWay_, way), way);
   if (!seesPlayer_ && passed != Vector3::Zero) touch = Cast(start, passed, maxLength).point;
@@ -161,6 +167,12 @@ void BeamEmitter::Draw() {
   line->endWidth = reversed ? baseWidth : wide;
   line->SetPosition(reversed ? 1 : 0, transform->Position());
   line->SetPosition(reversed ? 0 : 1, endPoint_);
+}
+
+void BeamEmitter::PlaceHum() const {
+  const Vector3 start = transform->Position(), way = (endPoint_ - start).Normalized();
+  const float along = Vector3::Dot(Ears::Now().position - start, way);
+  hum->transform->SetPosition(start + way * Mathf::Clamp(along, 0, length_));
 }
 
 /// Whoever carries it is seen on his way between two steps, and so is it.

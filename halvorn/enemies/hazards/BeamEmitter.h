@@ -5,6 +5,7 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class AudioSource;
 class CapsuleCollider;
 class LineRenderer;
 class SmoothMotion;
@@ -46,6 +47,8 @@ class BeamEmitter : public Behaviour {
   Ref<GameObject> impactPrefab;  ///< where it ends; pooled
   float impactInterval = 0.1f;   ///< seconds
 
+  Ref<AudioSource> hum;  ///< goes on while it is on; heard from where it passes nearest to the ears
+
   bool staggered = false;  ///< looks only in each `updateEvery`th frame, from `updatePhase` on
   int updateEvery = 0, updatePhase = 0;
 
@@ -68,6 +71,7 @@ class BeamEmitter : public Behaviour {
   Vector3 WayPastPlayer(Vector3 from, Vector3 to) const;
   void PulseSpread();
   void Draw();
+  void PlaceHum() const;
   bool TouchesPlayer();
   void TriggerLink();
 

@@ -1,3 +1,4 @@
+#include "engine/audio/AudioSource.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Rigidbody.h"
@@ -105,6 +106,19 @@ TEST_F(Hazard, ABeamHitsWhomItSwingsAcrossAtAnyFrameRate) {
     beam->SwitchOff();
     EXPECT_NEAR(Lost(), 1.25f, 0.01f) << rate;
   }
+}
+
+/// Whoever looks elsewhere knows that it comes, and from which side.
+TEST_F(Hazard, AGreatBeamIsHeardFromWhereItPassesHim) {
+  const auto beam = world.Spawn("great/ring/beam", {9, 1.5f, -50})->GetComponent<BeamEmitter>();
+  EXPECT_FALSE(beam->hum->isPlaying());
+  beam->SwitchOn();
+  world.Run(0.1f);
+  EXPECT_TRUE(beam->hum->isPlaying());
+  const Vector3 place = beam->hum->transform->Position();
+  EXPECT_LT(Vector3::Distance(place, {9, 1.5f, Position().z}), 1);
+  beam->SwitchOff();
+  EXPECT_FALSE(beam->hum->isPlaying());
 }
 
 /// Or the limbs of a great machine throw him through half its hall.
