@@ -48,6 +48,15 @@ TEST_F(HeardTest, TheBaseHasMusicAndEverySettingGoesDownToNothing) {
   EXPECT_EQ(Loudest(3), 0);
 }
 
+TEST_F(HeardTest, HisHeartBeatsInHisLastChanceWithoutMusic) {
+  for (const char* bank : {"game", "levels/music"}) SoundEngine::LoadBank(bank);
+  SoundEngine::SetParameter("MusicVolume", 0);
+  SoundEngine::PostEvent("Music_Level");
+  SoundEngine::SetState("Music", "Last_Chance");
+  Loudest(2);
+  EXPECT_GT(Loudest(1), 0.05f);
+}
+
 TEST_F(HeardTest, EveryPlaceAndEveryGreatMachineHasItsMusic) {
   for (const char* bank : {"game", "levels/music", "great/music", "great/great"})
     SoundEngine::LoadBank(bank);
