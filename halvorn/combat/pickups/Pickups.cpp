@@ -8,6 +8,7 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/RunInventory.h"
@@ -20,7 +21,7 @@ namespace halvorn {
 DESCRIBE(HealPickup, FIELDS(healAmount))
 DESCRIBE(TokenPickup, FIELDS(tokenCount))
 DESCRIBE(SlowMotionPickup, FIELDS(view))
-DESCRIBE(TimedEffectPickup, FIELDS(effect))
+DESCRIBE(TimedEffectPickup, FIELDS(effect, endSound))
 
 bool HealPickup::TryGive(PlayerCharacter& recipient) {
   PlayerDamageHandler& life = *recipient.damageHandler;
@@ -138,7 +139,10 @@ bool TimedEffectPickup::TryGive(PlayerCharacter& recipient) {
 }
 
 void TimedEffectPickup::End() {
-  if (const auto holder = std::exchange(holder_, {})) holder->hub->Share(effect, false);
+  const auto holder = std::exchange(holder_, {});
+  const bool hasWornOff = holder && holder->hub->Share(effect, false);
+  if (hasWornOff && !holder->IsDead() && LevelManager::CanAct())
+    SoundEventManager::PostEvent(endSound);
 }
 
 void TimedEffectPickup::OnDestroy() { End(); }

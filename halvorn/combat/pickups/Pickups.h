@@ -56,7 +56,8 @@ class SlowMotionPickup : public ItemPickup {
 /// Switches a state of the player's rig on for as long as it is away.
 class TimedEffectPickup : public ItemPickup {
  public:
-  std::string effect;  ///< the state's name
+  std::string effect;    ///< the state's name
+  std::string endSound;  ///< an event: it has worn off
 
  protected:
   void Tick() override;

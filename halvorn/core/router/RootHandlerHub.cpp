@@ -45,10 +45,12 @@ void RootHandlerHub::Broadcast(std::string_view profile, bool active, bool recur
     part.SetProfileActive(profile, active, recursive, includeInactive);
 }
 
-void RootHandlerHub::Share(std::string_view profile, bool active) {
+bool RootHandlerHub::Share(std::string_view profile, bool active) {
   int& wanted = shares_[std::string(profile)];
   wanted += active ? 1 : -1;
-  if (wanted == (active ? 1 : 0)) Broadcast(profile, active);
+  const bool changes = wanted == (active ? 1 : 0);
+  if (changes) Broadcast(profile, active);
+  return changes;
 }
 
 /// Activities may do without profiles.

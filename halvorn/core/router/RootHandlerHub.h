@@ -29,7 +29,8 @@ class RootHandlerHub : public MessageRouter {
   void Broadcast(std::string_view profile, bool active, bool recursive = true,
                  bool includeInactive = false);
   /// The same for one of several who may want it at once: it lasts until the last one lets go.
-  void Share(std::string_view profile, bool active);
+  /// True if that has switched it.
+  bool Share(std::string_view profile, bool active);
   /// Brings the profiles in line with all activities.
   void ApplyToggleStates();
   void ResetParameters();
