@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Gizmos.h"
@@ -65,6 +66,8 @@ void FlyingAgent::OnDisable() {
 
 void FlyingAgent::Start() {
   home_ = hoverPoint_ = transform->Position();
+  if (!body_ || !rotationDriver_)
+    Log::Error("It flies only with a Rigidbody and a PidRotationDriver", this);
   if (const auto health = GetComponent<DamageableBody>())
     health->AddDamagedCallback(Bind<&FlyingAgent::OnHurt>(this));
 }
