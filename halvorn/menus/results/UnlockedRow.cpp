@@ -75,6 +75,7 @@ void UnlockedRow::Write() {
 /// Many at once are smaller, so that they stay on their page.
 void UnlockedRow::FitEntries() {
   const auto list = entryParent->GetComponent<LayoutGroup>();
+  if (!list) return;
   const auto place = RectTransform::Of(*list);
   LayoutRebuilder::ForceRebuildLayoutImmediate(*place);
   const Vector2 room = place->Size();

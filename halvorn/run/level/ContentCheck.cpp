@@ -142,6 +142,7 @@ void CheckRegistry() {
     CheckKit(kit, deeds);
     kits.push_back(kit.Name());
   }
+  for (const ContentCatalog& kit : Alive(registry.extraCharacters)) kits.push_back(kit.Name());
   const ContentRollSettings& settings = *ContentRollSettings::Instance();
   for (const std::string& name : settings.initialDiscoveries)
     ExpectKnown(settings, name, "kit in characters/ called", kits);
