@@ -120,7 +120,9 @@ void FirstPersonMotor::LetPlatformGo() {
 }
 
 void FirstPersonMotor::Stop() {
+  const Vector3 before = transform->Position();
   Hub()->Move.Send(Vector3::Zero);
+  if (platform_) transform->SetPosition(before);  // a lift takes him along in the next step
   throttle_ = Vector3::Zero;
   jumpDone_ = true;
   jumpHoldForce_ = 0;
@@ -131,9 +133,11 @@ void FirstPersonMotor::Stop() {
   const Vector3 position = transform->Position();
   // The eye goes on from where it was seen, which may be before the last step.
   const Vector3 drawn = seenFrame_ == Time::frameCount ? seenBefore_ : seen_;
-  left_ = position + Vector3::Up * lead_ - (covered_ != Vector3::Zero ? drawn : SmoothPosition());
+  const Vector3 ride = carried_ * (1 - Time::stepProgress);  // goes on: a lift doesn't stop
+  left_ = position - ride + Vector3::Up * lead_ -
+          (covered_ != Vector3::Zero ? drawn : SmoothPosition());
   previousPosition_ = position;
-  covered_ = carried_ = Vector3::Zero;
+  covered_ = Vector3::Zero;
 }
 
 void FirstPersonMotor::ApplyLaunchBoost() {

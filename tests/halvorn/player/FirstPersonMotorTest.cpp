@@ -496,6 +496,8 @@ TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
   platform->GoTo(1);
   world.Run(0.5f);
   run("riding", 2.5f);
+  player->LockControl();
+  run("riding while he uses something", 2.5f);
 }
 
 TEST_F(Player, SeesNoJerksOnWhatTurns) {
