@@ -1,6 +1,7 @@
 #include "halvorn/effects/movers/SmallMovers.h"
 
 #include <cmath>
+#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -30,11 +31,14 @@ void RandomAxisSpinner::Update() {
   transform->Rotate(axis_, rate * Time::deltaTime * Mathf::kRad2Deg, true);
 }
 
-void PingPongMover::Start() {
+void PingPongMover::Begin() {
+  begins_ = reversed_ = holding_ = false;
+  progress_ = 0;
   startPoint_ = useLocal ? transform->LocalPosition() : transform->Position();
 }
 
 void PingPongMover::Update() {
+  if (begins_) Begin();
   progress_ += Time::deltaTime / Mathf::Max(holding_ ? holdTime : travelTime, 1e-5f);
   if (progress_ > 1) {
     progress_ = 0;
@@ -45,6 +49,11 @@ void PingPongMover::Update() {
     const Vector3 place = Vector3::Lerp(otherPoint, startPoint_, reversed_ ? 1 - share : share);
     useLocal ? transform->SetLocalPosition(place) : transform->SetPosition(place);
   }
+}
+
+void ForwardMover::OnSpawned() {
+  timer_ = 0;
+  ramping_ = delay <= 0;
 }
 
 void ForwardMover::DetachAll() {
@@ -75,9 +84,8 @@ void SpinPulse::Update() {
   transform->SetLocalScale(baseScale_ + Vector3::Forward * beat);
 }
 
-void CircleMotion::Start() { startPosition_ = transform->Position(); }
-
 void CircleMotion::Update() {
+  if (std::exchange(begins_, false)) startPosition_ = transform->Position();
   const float angle = Time::time * frequency;
   transform->SetPosition(startPosition_ + Vector3(std::sin(angle), 0, std::cos(angle)) * radius);
 }

@@ -5,13 +5,14 @@
 #include "engine/base/Quaternion.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
 // Effects that move by themselves, each in one way.
 
 /// Begins to tumble about an axis drawn at random.
-class RandomAxisSpinner : public Behaviour {
+class RandomAxisSpinner : public Behaviour, public PoolHooks {
  public:
   float spinDelay = 0;   ///< seconds
   float targetRate = 0;  ///< radians a second
@@ -19,6 +20,7 @@ class RandomAxisSpinner : public Behaviour {
 
  protected:
   void Start() override;
+  void OnSpawned() override { timer_ = 0; }
   void Update() override;
 
  private:
@@ -29,7 +31,7 @@ class RandomAxisSpinner : public Behaviour {
 };
 
 /// Goes back and forth, and rests at both ends. It comes from the other one first.
-class PingPongMover : public Behaviour {
+class PingPongMover : public Behaviour, public PoolHooks {
  public:
   Vector3 otherPoint;    ///< the one end; the other is where it stood
   float travelTime = 1;  ///< seconds for one way
@@ -37,10 +39,13 @@ class PingPongMover : public Behaviour {
   bool useLocal = false;
 
  protected:
-  void Start() override;
+  void OnSpawned() override { begins_ = true; }
   void Update() override;
 
  private:
+  void Begin();
+
+  bool begins_ = true;  ///< it stands where it was put
   Vector3 startPoint_;
   float progress_ = 0;
   bool reversed_ = false, holding_ = false;
@@ -49,7 +54,7 @@ class PingPongMover : public Behaviour {
 };
 
 /// Flies along its z axis, and finds its speed on the way.
-class ForwardMover : public Behaviour {
+class ForwardMover : public Behaviour, public PoolHooks {
  public:
   float startSpeed = 0, endSpeed = 0;  ///< metres a second
   float rampTime = 0;                  ///< seconds from one to the other
@@ -60,7 +65,8 @@ class ForwardMover : public Behaviour {
   void DetachAll();
 
  protected:
-  void Start() override { ramping_ = delay <= 0; }
+  void Start() override { OnSpawned(); }
+  void OnSpawned() override;
   void Update() override;
 
  private:
@@ -88,16 +94,17 @@ class SpinPulse : public Behaviour {
 };
 
 /// Circles about where it began.
-class CircleMotion : public Behaviour {
+class CircleMotion : public Behaviour, public PoolHooks {
  public:
   float radius = 0;     ///< metres
   float frequency = 0;  ///< radians a second
 
  protected:
-  void Start() override;
+  void OnSpawned() override { begins_ = true; }
   void Update() override;
 
  private:
+  bool begins_ = true;  ///< it stands where it was put
   Vector3 startPosition_;
 
   TYPE(CircleMotion, Behaviour)

@@ -17,6 +17,7 @@
 #include "engine/scene/Scene.h"
 #include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/debris/LooseParts.h"
+#include "halvorn/effects/movers/SmallMovers.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/effects/pools/EffectSoundBank.h"
@@ -97,6 +98,14 @@ TEST(Endings, LetWhatComesFromAPoolBeginAnew) {
     EXPECT_GT(blast->GetComponent<Renderer>()->material()->color().r, 0.5f) << use;
     world.Run(2);
     ObjectPool::End(blast);
+  }
+  const auto moth = GameObject::CreatePrefab("Moth");
+  moth->AddComponent<CircleMotion>()->radius = 1;
+  for (const float x : {0, 50}) {
+    const auto circles = ObjectPool::SpawnAt(moth, {x, 0, 0}, Quaternion::Identity);
+    world.Run(0.1f);
+    EXPECT_NEAR(circles->transform->Position().x, x, 1);
+    ObjectPool::End(circles);
   }
 }
 
