@@ -70,7 +70,6 @@ void BeamEmitter::SwitchOn() {
   if (!origin) origin = gameObject;
   if (line) line->SetEnabled(true);
   UpdateBeam();
-  if (hum) hum->Play();
 }
 
 void BeamEmitter::SwitchOff() {
@@ -86,6 +85,7 @@ void BeamEmitter::SwitchOff() {
 void BeamEmitter::UpdateBeam() {
   if (Time::timeScale == 0 || !isOn_ || !line) return;
   if (hum) hum->mute = suppressed_;
+  if (hum && !hum->isPlaying()) hum->Play();  // also when its room wakes again
   if (suppressed_) {
     line->startWidth = line->endWidth = 0;
     ShineThroughAir(*this, 0);
