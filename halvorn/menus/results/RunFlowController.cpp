@@ -31,6 +31,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
@@ -391,8 +392,13 @@ void RunFlowController::PlayEntrySequence() {
   TellOfHaste();
 }
 
+/// Whoever has ended two runs without it wants to look out.
 void RunFlowController::TellOfHaste() const {
-  if (SaveManager::Instance()->profile.HasSeen(kHasteName)) return;
+  constexpr int kRuns = 2;
+  const auto inventory = RunInventory::Instance();
+  if (SaveManager::Instance()->profile.HasSeen(kHasteName) ||
+      (inventory && inventory->GetRunTally().runsPlayed >= kRuns))
+    return;
   const BindingLabel key = InputManager::Instance()->GetBindingLabel(
       "Confirm", InputManager::LastActiveControllerType());
   captionLabel->ShowEntry(
