@@ -19,6 +19,7 @@
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
@@ -214,8 +215,7 @@ void Debris::Rest(Piece& piece) {
   const Ref<Transform> place = piece.object->transform;
   const RaycastHit floor =
       Physics::Raycast(place->Position(), Vector3::Down, piece.length + kRim, kFirmLayers);
-  if (floor && floor.transform->gameObject->layer == Layer::Platform)
-    place->SetParent(floor.transform);
+  place->SetParent(SceneObjectUtility::CarrierOf(floor));
   piece.object->GetComponent<BoxCollider>()->SetEnabled(false);  // first, or it joins the walls
   piece.body->SetEnabled(false);
   piece.object->GetComponent<SmoothMotion>()->SetEnabled(false);

@@ -13,7 +13,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/ListUtility.h"
-#include "halvorn/world/movers/TransformFollower.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -49,13 +49,11 @@ void ScatterSpawner::Scatter() const {
   if (foresight >= 0) SpawnBeforePlayer();
 }
 
-void ScatterSpawner::SpawnAt(Vector3 place, Ref<GameObject> lift) const {
+void ScatterSpawner::SpawnAt(Vector3 place, Ref<Transform> lift) const {
   const Quaternion turn = randomRotation ? Random::rotation() : Quaternion::Identity;
-  const auto object = Instantiate(prefab, place, turn);
+  const auto object = Instantiate(prefab, place, turn, lift);
   if (!object) return;
   object->SetActive(true);
-  // Not as its child: what touches that would set the lift going.
-  if (lift) object->AddComponent<StickToTarget>()->Attach(lift);
   // Or nobody knows whose lightning it was, or whose fire.
   const auto owner = GetComponentInParent<StunnableBody>();
   if (const auto spawner = object->GetComponentInChildren<PrefabSpawner>()) spawner->owner = owner;
@@ -66,10 +64,8 @@ bool ScatterSpawner::SpawnOnFloor(Vector3 place) const {
   constexpr float kDeepest = 4;  // metres from one above it
   const RaycastHit floor =
       Physics::Raycast(place + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
-  if (!floor) return false;
-  const auto ground = floor.transform->gameObject;
-  SpawnAt(floor.point, ground->layer == Layer::Platform ? ground : nullptr);
-  return true;
+  if (floor) SpawnAt(floor.point, SceneObjectUtility::CarrierOf(floor));
+  return bool(floor);
 }
 
 void ScatterSpawner::SpawnBeforePlayer() const {

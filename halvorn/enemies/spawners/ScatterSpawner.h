@@ -26,7 +26,7 @@ class ScatterSpawner : public StunPart {
 
  private:
   void Scatter() const;
-  void SpawnAt(Vector3 place, Ref<GameObject> lift = {}) const;
+  void SpawnAt(Vector3 place, Ref<Transform> lift = {}) const;
   bool SpawnOnFloor(Vector3 place) const;
   void SpawnBeforePlayer() const;
 

@@ -21,6 +21,7 @@
 #include "halvorn/player/motor/FootstepSurfaceManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/maths/VectorMath.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -130,14 +131,13 @@ void FirstPersonMotor::Stop() {
   StopSoftForces();
   Hub()->MoveInput.Set(Vector2::Zero);
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
-  const Vector3 position = transform->Position();
-  // The eye goes on from where it was seen, which may be before the last step.
+  // The eye goes on from where it was seen, which may be before the last step. A lift doesn't stop.
   const Vector3 drawn = seenFrame_ == Time::frameCount ? seenBefore_ : seen_;
-  const Vector3 ride = carried_ * (1 - Time::stepProgress);  // goes on: a lift doesn't stop
-  left_ = position - ride + Vector3::Up * lead_ -
-          (covered_ != Vector3::Zero ? drawn : SmoothPosition());
-  previousPosition_ = position;
-  covered_ = Vector3::Zero;
+  const Vector3 eye = covered_ != Vector3::Zero && !platform_ ? drawn : SmoothPosition();
+  previousPosition_ = transform->Position();
+  covered_ = left_ = Vector3::Zero;
+  if (!platform_) carried_ = Vector3::Zero;
+  left_ = SmoothPosition() - eye;
 }
 
 void FirstPersonMotor::ApplyLaunchBoost() {
@@ -596,10 +596,8 @@ void FirstPersonMotor::Land() {
   jumpHoldFrames_ = 0;
   jumpHoldForce_ = 0;
 
-  platform_ = nullptr;
-  if (groundHit_.collider->gameObject->layer != Layer::Platform) return;
-  platform_ = groundHit_.transform;
-  platformLastYaw_ = platform_->EulerAngles().y;
+  platform_ = SceneObjectUtility::CarrierOf(groundHit_);
+  if (platform_) platformLastYaw_ = platform_->EulerAngles().y;
 }
 
 void FirstPersonMotor::FollowPlatform() {

@@ -3,8 +3,9 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
+#include "halvorn/util/LayerRules.h"
 
 namespace halvorn {
 
@@ -106,6 +107,15 @@ bool SceneObjectUtility::IsBuried(Vector3 place) {
 
 bool SceneObjectUtility::IsTaken(Vector3 place, float radius) {
   return Physics::CheckSphere(place, radius, kSolidLayers) || IsBuried(place);
+}
+
+Ref<Transform> SceneObjectUtility::CarrierOf(const RaycastHit& ground) {
+  constexpr float kDeep = 4;  // metres, of crates on each other
+  const auto& loose = ground.rigidbody;
+  const RaycastHit floor = loose && !loose->IsKinematic() && loose->useGravity
+                               ? Physics::Raycast(ground.point, Vector3::Down, kDeep, kFirmLayers)
+                               : ground;
+  return floor && floor.collider->gameObject->layer == Layer::Platform ? floor.transform : nullptr;
 }
 
 }  // namespace halvorn

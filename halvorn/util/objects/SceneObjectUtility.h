@@ -64,6 +64,9 @@ struct SceneObjectUtility {
   static bool IsBuried(Vector3 place);
   /// Whether a ball of this radius has no room there.
   static bool IsTaken(Vector3 place, float radius);
+  /// The lift or turning floor that takes along what lies there, on a crate, too; none where the
+  /// ground stays.
+  static Ref<Transform> CarrierOf(const RaycastHit& ground);
 
   /// Missing ones count as if they were at zero.
   template <class T>

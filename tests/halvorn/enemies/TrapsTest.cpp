@@ -14,7 +14,6 @@
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/FlashToggler.h"
-#include "halvorn/world/movers/TransformFollower.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"
 #include "tests/halvorn/enemies/Hunted.h"
 
@@ -202,8 +201,7 @@ TEST_F(Traps, AScatterSpawnerUsesEachSpotOnceAtATime) {
   const auto lift = Box({10.5f, 0.5f, 9}, {6, 1, 3});
   lift->gameObject->layer = Layer::Platform;
   Until([&] { return crates() > 7; });
-  EXPECT_EQ(Object::FindObjectsOfType<StickToTarget>().size(), 2)
-      << "what is below it would be hidden";
+  EXPECT_EQ(lift->transform->ChildCount(), 2) << "what is below it would be hidden";
 }
 
 }  // namespace

@@ -539,6 +539,18 @@ TEST_F(Player, StaysInHisPlaceOnWhatCarriesHimWhileHeIsHeld) {
   }
 }
 
+/// It slid away below him, and on a rising one his eye sank.
+TEST_F(Player, IsCarriedWhereACrateIsOnWhichHeStands) {
+  const auto record = Platform({0, 0.25f, 0});
+  record->rotationMode = MovingPlatformRotationMode::Spin;
+  record->spinPerStep = {0, 0.5f, 0};
+  const auto crate = world.Spawn("props/crate", {0, 1.2f, 1.5f})->transform;
+  world.Run(0.5f);
+  player->motor->SetPosition(crate->Position() + Vector3(0, 0.7f, 0));
+  world.Run(3);
+  EXPECT_LT(Vector3::Distance(Position(), crate->Position() + Vector3(0, 0.68f, 0)), 0.1f);
+}
+
 TEST_F(Player, LeavesALiftBehindWhenHeIsTakenElsewhereWhileHeIsHeld) {
   world.Spawn("devices/lift", {0, 0, 30});
   player->motor->SetPosition({0, 0.6f, 31.5f});
