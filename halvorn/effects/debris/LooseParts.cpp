@@ -20,15 +20,7 @@ DESCRIBE(RuntimePhysicsObject,
          FIELDS(pieceScale, physicsPieces, scaledPieces, spawnPrefabs, destroyList), CALLS(Build))
 
 void StartImpulse::Start() {
-  hasBegun_ = true;
-  Push();
-}
-
-void StartImpulse::OnSpawned() {
-  if (hasBegun_) Push();
-}
-
-void StartImpulse::Push() const {
+  begins_ = false;
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   body->AddForce(impulse, ForceMode::Impulse);

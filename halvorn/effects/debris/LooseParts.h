@@ -23,12 +23,13 @@ class StartImpulse : public Behaviour, public PoolHooks {
 
  protected:
   void Start() override;
-  void OnSpawned() override;
+  void OnSpawned() override { begins_ = true; }
+  void Update() override {
+    if (begins_) Start();
+  }
 
  private:
-  void Push() const;
-
-  bool hasBegun_ = false;  ///< or else that is still to come
+  bool begins_ = false;  ///< anew; its pool may yet place it, and wake it only then
 
   TYPE(StartImpulse, Behaviour)
 };

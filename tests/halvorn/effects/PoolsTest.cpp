@@ -92,7 +92,8 @@ TEST(Endings, LetWhatComesFromAPoolBeginAnew) {
   prefab->AddComponent<MeshRenderer>()->SetMaterial(Resources::Load<Material>("paint"));
   prefab->AddComponent<MaterialColourFade>()->targetColour = Color::Black;
   for (int use = 0; use < 3; ++use) {
-    const auto blast = ObjectPool::SpawnAt(prefab, {}, Quaternion::Identity);
+    const auto blast = ObjectPool::Spawn(prefab, {}, use == 1);
+    blast->SetActive(true);  // some place it first
     world.Run(0.1f);
     EXPECT_EQ(blast->GetComponent<Rigidbody>()->Velocity().y, 5) << use;
     EXPECT_GT(blast->GetComponent<Renderer>()->material()->color().r, 0.5f) << use;
