@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/input/Input.h"
@@ -23,7 +24,7 @@ namespace halvorn {
 DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPictures, unboundColour))
 DESCRIBE(ControlsRemapScreen,
          FIELDS(controllerTypes, excludedElementNames, reservedActionNames, heldActionNames,
-                bindingLimit, listeningPrompt, timeOut, coolDown),
+                bindingLimit, listeningPrompt, listeningText, timeOut, coolDown),
          CALLS(CancelListening))
 
 // ---- A row -------------------------------------------------------------------------------------
@@ -171,7 +172,7 @@ void ControlsRemapScreen::StartListening(ControlsBindingRow& row) {
   listeningSince_ = Time::unscaledTime;
   selectionLocked = true;
   row.ShowListening();
-  if (listeningPrompt) listeningPrompt->SetActive(true);
+  ShowPrompt();
   for (const ControllerKind kind : controllerTypes) {
     auto& mapper = *mappers_.emplace_back(std::make_unique<InputMapper>());
     mapper.timeOut = timeOut;
@@ -183,6 +184,15 @@ void ControlsRemapScreen::StartListening(ControlsBindingRow& row) {
     mapper.TimedOut.Add(Bind<&ControlsRemapScreen::CancelListening>(this));
     mapper.Start({row.ActionId(), InputManager::Player()->GetMap(kind), row.Side(), nullptr});
   }
+}
+
+void ControlsRemapScreen::ShowPrompt() {
+  if (!listeningPrompt) return;
+  listeningPrompt->SetActive(true);
+  const BindingLabel way =
+      InputManager::Instance()->GetBindingLabel("Menu", controllerTypes.front());
+  if (const auto label = listeningPrompt->GetComponentInChildren<Label>())
+    label->text = Format(Localizer::Translate(listeningText), BindingGlyph::NameOf(way));
 }
 
 void ControlsRemapScreen::CancelListening() {

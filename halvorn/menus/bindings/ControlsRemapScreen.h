@@ -60,7 +60,8 @@ class ControlsRemapScreen : public GameplayMenuPage {
   std::vector<std::string> heldActionNames;       ///< for which the wheel is of no use
   int bindingLimit = 1;                           ///< keys for one thing
   Ref<GameObject> listeningPrompt;
-  float timeOut = 10;     ///< seconds to choose
+  std::string listeningText;  ///< of its label, with {0} for what leaves all as it is
+  float timeOut = 10;         ///< seconds to choose
   float coolDown = 0.3f;  ///< seconds until the next choice; a press isn't meant for the page, too
 
   void Open() override;
@@ -85,6 +86,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
   void Keep();
   void OnControllersChanged(Controller& controller);
   std::vector<Ref<ElementMap>> Bindings() const;
+  void ShowPrompt();
   void EndListening();
   bool IsElementAllowed(const InputMapper::Candidate& candidate) const;
   static void OnConflictFound(InputMapper::Conflict& conflict);
