@@ -161,14 +161,15 @@ Controller::~Controller() = default;
 std::string_view Controller::PrintOn(InputElement element) const {
   struct Prints {
     std::string_view name, shapes, swappedLetters;
+    std::string_view lettersAndView = {};
   };
   static constexpr Prints kPrints[] = {
       {"A", "Cross", "B"},
       {"B", "Circle", "A"},
       {"X", "Square", "Y"},
       {"Y", "Triangle", "X"},
-      {"Back", "Share", "−"},
-      {"Start", "Options", "+"},
+      {"Back", "Share", "−", "View"},
+      {"Start", "Options", "+", "Menu"},
       {"Left Stick Button", "L3", ""},
       {"Right Stick Button", "R3", ""},
       {"Left Shoulder", "L1", "L"},
@@ -176,10 +177,20 @@ std::string_view Controller::PrintOn(InputElement element) const {
       {"Left Trigger", "L2", "ZL"},
       {"Right Trigger", "R2", "ZR"},
   };
-  if (kind != ControllerKind::Joystick || print == ButtonPrint::Letters) return {};
+  if (kind != ControllerKind::Joystick) return {};
   const std::string_view name = element.Name(kind);
-  for (const Prints& each : kPrints)
-    if (each.name == name) return print == ButtonPrint::Shapes ? each.shapes : each.swappedLetters;
+  const auto found = std::ranges::find(kPrints, name, &Prints::name);
+  if (found == std::end(kPrints)) return {};
+  switch (print) {
+    case ButtonPrint::Letters:
+      return {};
+    case ButtonPrint::Shapes:
+      return found->shapes;
+    case ButtonPrint::SwappedLetters:
+      return found->swappedLetters;
+    case ButtonPrint::LettersAndView:
+      return found->lettersAndView;
+  }
   return {};
 }
 

@@ -133,6 +133,8 @@ ButtonPrint PrintOn(SDL_GameController* device) {
     case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO:
     case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR:
       return ButtonPrint::SwappedLetters;
+    case SDL_CONTROLLER_TYPE_XBOXONE:  // and all since
+      return ButtonPrint::LettersAndView;
     default:
       return ButtonPrint::Letters;
   }

@@ -190,6 +190,8 @@ TEST_F(InputTest, NamesButtonsAsTheyArePrinted) {
   world.Step();
   EXPECT_EQ(jump->Label() + fire->Label(), "CrossR2");
   EXPECT_EQ(jump->elementName, "A");
+  const Controller newer(ControllerKind::Joystick, 0, "Pad", ButtonPrint::LettersAndView);
+  EXPECT_EQ(newer.PrintOn(*InputElement::Find(ControllerKind::Joystick, "Start")), "Menu");
 }
 
 TEST_F(InputTest, StopsVibratingInTime) {
