@@ -262,9 +262,9 @@ void CollectionViewer::BuildPreview(Ref<ContentCatalog> kit) {
 void CollectionViewer::Update() {
   if (!IsCurrent()) return;
   const float wheel = Input::mouseScrollDelta();
-  if (wheel > 0 || InputManager::GetButtonDown(InputActionId::NavigateLeft))
+  if (wheel > 0 || InputManager::GetWayDown(InputActionId::NavigateLeft))
     StepTo(index_ - 1);
-  else if (wheel < 0 || InputManager::GetButtonDown(InputActionId::NavigateRight))
+  else if (wheel < 0 || InputManager::GetWayDown(InputActionId::NavigateRight))
     StepTo(index_ + 1);
   else if (InputManager::GetButtonDown(InputActionId::Confirm))
     Confirm();

@@ -248,9 +248,9 @@ void ScrollMenuScreen::HandleButtons() {
     panel->SelectNext();
   else if (wheel > 0 || InputManager::GetStep(NavigateUp))
     panel->SelectPrevious();
-  else if (panel->IsSelected() && InputManager::GetButtonDown(NavigateLeft))
+  else if (panel->IsSelected() && InputManager::GetWayDown(NavigateLeft))
     panel->OnLeft();
-  else if (panel->IsSelected() && InputManager::GetButtonDown(NavigateRight))
+  else if (panel->IsSelected() && InputManager::GetWayDown(NavigateRight))
     panel->OnRight();
 
   if (InputManager::GetButtonDown(Confirm))
@@ -258,9 +258,9 @@ void ScrollMenuScreen::HandleButtons() {
   else if (InputManager::GetButtonDown(Interact))
     CurrentPanel()->OnCancel();
   if (!isInList || !listMode_ || CurrentPanel() == entryScreen->detailPanel) return;
-  if (InputManager::GetButtonDown(NavigateLeft))
+  if (InputManager::GetWayDown(NavigateLeft))
     PreviousGroup();
-  else if (InputManager::GetButtonDown(NavigateRight))
+  else if (InputManager::GetWayDown(NavigateRight))
     NextGroup();
 }
 

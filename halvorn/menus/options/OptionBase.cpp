@@ -38,7 +38,7 @@ void OptionBase::Update() {
   const bool isWalking =
       InputManager::GetButton(NavigateUp) || InputManager::GetButton(NavigateDown);
   const auto isAsked = [&](InputActionId way, int direction) {
-    return InputManager::GetButtonDown(way) ||
+    return InputManager::GetWayDown(way) ||
            (!isWalking && GoesOn(direction) && InputManager::GetStep(way));
   };
   if (isAsked(NavigateLeft, -1)) Decrease();

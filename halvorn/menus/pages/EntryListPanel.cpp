@@ -176,9 +176,9 @@ void EntryListPanel::Update() {
   ShowHints();
   if (!IsCurrent() || !group || group->Alpha() != 1) return;
   using enum InputActionId;
-  if (InputManager::GetButtonDown(NavigateLeft))
+  if (InputManager::GetWayDown(NavigateLeft))
     PreviousTab();
-  else if (InputManager::GetButtonDown(NavigateRight))
+  else if (InputManager::GetWayDown(NavigateRight))
     NextTab();
   const float wheel = Input::mouseScrollDelta();
   if (InputManager::GetStep(NavigateUp) || wheel > 0)

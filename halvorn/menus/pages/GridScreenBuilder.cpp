@@ -277,7 +277,7 @@ void GridScreenBuilder::LateUpdate() {
   if (!hud || !hud->pausePage.IsCurrent() || descriptionBox->target) return;
   using enum InputActionId;
   for (const InputActionId way : {ListDown, ListLeft, ListRight, ListUp})
-    if (InputManager::GetButtonDown(way)) return descriptionBox->SetTarget(summaryRow);
+    if (InputManager::GetWayDown(way)) return descriptionBox->SetTarget(summaryRow);
 }
 
 // ---- What is told of the lines -----------------------------------------------------------------

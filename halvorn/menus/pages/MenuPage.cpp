@@ -210,8 +210,8 @@ void MenuPage::HandleInput() {
     if (InputManager::GetStep(NavigateDown)) SelectNext();
   }
   if (horizontalNavigation) {
-    if (InputManager::GetButtonDown(NavigateRight)) MoveRight();
-    if (InputManager::GetButtonDown(NavigateLeft)) MoveLeft();
+    if (InputManager::GetWayDown(NavigateRight)) MoveRight();
+    if (InputManager::GetWayDown(NavigateLeft)) MoveLeft();
   }
   HandleSubmit();
 }

@@ -86,9 +86,9 @@ void RewardPresentation::HandleButtons() {
     CurrentPanel()->SelectNext();
   else if (isMeant(InputManager::GetStep(NavigateUp) || wheel > 0))
     CurrentPanel()->SelectPrevious();
-  else if (isMeant(InputManager::GetButtonDown(NavigateLeft)))
+  else if (isMeant(InputManager::GetWayDown(NavigateLeft)))
     entryScreen->PreviousGroup();
-  else if (isMeant(InputManager::GetButtonDown(NavigateRight)))
+  else if (isMeant(InputManager::GetWayDown(NavigateRight)))
     entryScreen->NextGroup();
   if (InputManager::GetButtonDown(Confirm)) CurrentPanel()->OnSubmit();
 }

@@ -70,6 +70,18 @@ std::vector<ControllerKind> KindsLike(ControllerKind kind) {
 
 }  // namespace
 
+/// The ways stand in this order in each of their groups.
+enum Lean { kNowhere = -1, kLeft, kRight, kUp, kDown };
+
+static Lean LeanOfStick(int before) {
+  const float x = InputManager::navigationX->held, y = InputManager::navigationY->held;
+  if (!InputManager::IsUsingJoystick() || (x == 0 && y == 0)) return kNowhere;
+  constexpr float kStay = 1.3f;  // a trembling thumb between two ways has chosen one
+  const float favour = before == kNowhere ? 1 : before < kUp ? kStay : 1 / kStay;
+  if (std::abs(x) * favour > std::abs(y)) return x < 0 ? kLeft : kRight;
+  return y < 0 ? kDown : kUp;
+}
+
 struct InputManager::Question {
   bool (InputPlayer::*action)(std::string_view) const;
   bool (*key)(KeyCode);
@@ -89,6 +101,9 @@ void InputManager::Update() {
   };
   navigationX = read("NavigateX", horizontalDeadZone);
   navigationY = read("NavigateY", verticalDeadZone);
+
+  const int lean = LeanOfStick(lean_);
+  leansAnew_ = std::exchange(lean_, lean) != lean;
 
   constexpr float kFirst = 0.4f, kEach = 0.1f;  // seconds
   const float now = Time::unscaledTime;
@@ -118,9 +133,26 @@ bool InputManager::GetButtonUp(InputActionId action) {
       action, {&InputPlayer::GetButtonUp, &Input::GetKeyUp, &NavigationAxis::released,
                [](bool, bool, bool cameUp) { return cameUp; }});
 }
-bool InputManager::GetStep(InputActionId action) {
-  return GetButtonDown(action) || (Instance()->steps_ && GetButton(action));
+
+/// Or nowhere: a stick at rest hinders no button.
+bool InputManager::LeansTo(InputActionId way) const {
+  using enum InputActionId;
+  for (const InputActionId first : {SelectLeft, NavigateLeft, ListLeft})
+    if (static_cast<int>(way) - static_cast<int>(first) == lean_) return true;
+  return lean_ == kNowhere;
 }
+
+bool InputManager::GetWayDown(InputActionId way) {
+  const auto input = Instance();
+  if (input->lean_ < 0) return GetButtonDown(way);
+  return input->leansAnew_ && input->LeansTo(way) && GetButton(way);
+}
+
+bool InputManager::GetStep(InputActionId way) {
+  const auto input = Instance();
+  return GetWayDown(way) || (input->steps_ && input->LeansTo(way) && GetButton(way));
+}
+
 bool InputManager::IsAnyButtonHeld() { return Player()->GetAnyButton(); }
 
 void InputManager::HoldByPointer(InputActionId action, bool down) {

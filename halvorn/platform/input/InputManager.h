@@ -82,8 +82,11 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static bool GetButton(InputActionId action);      ///< held
   static bool GetButtonDown(InputActionId action);  ///< went down in this frame
   static bool GetButtonUp(InputActionId action);
-  /// Went down, or has been held long enough to walk on through a list.
-  static bool GetStep(InputActionId action);
+  /// As GetButtonDown, for a way: a stick counts only for the one that it leans to most. No thumb
+  /// pushes it straight.
+  static bool GetWayDown(InputActionId way);
+  /// Such a way, or it has been held long enough to walk on through a list.
+  static bool GetStep(InputActionId way);
   static bool IsAnyButtonHeld();
   /// As if that action's button went down or up: for what the pointer presses on a page.
   static void HoldByPointer(InputActionId action, bool down);
@@ -131,13 +134,16 @@ class InputManager : public SingletonBehaviour<InputManager> {
   struct Question;  ///< held, or went down or up in this frame?
   bool ReadButton(InputActionId action, const Question& question) const;
   static bool ReadNavigation(InputActionId action, const Question& question);
+  bool LeansTo(InputActionId way) const;
 
   float blockedUntil_ = 0;  ///< unscaled time
   InputActionId pointerAction_{};
   bool pointerDown_ = false;
   int pointerPressed_ = -1, pointerReleased_ = -1;  ///< in which frames; a click may be in one
-  float nextStep_ = 0;  ///< unscaled time, of whoever presses a way and holds it
-  bool steps_ = false;  ///< in this frame
+  float nextStep_ = 0;      ///< unscaled time, of whoever presses a way and holds it
+  bool steps_ = false;      ///< in this frame
+  int lean_ = -1;           ///< of the stick: left, right, up or down; none at rest
+  bool leansAnew_ = false;  ///< since this frame
 
   TYPE(InputManager, SingletonBehaviour<InputManager>)
 };

@@ -165,7 +165,7 @@ void ScriptedSequenceController::ReadSigns() {
                                                  {SelectDown, NavigateDown}};
   for (int sign = 0; sign < kSigns; ++sign)
     for (const InputActionId button : kButtons[sign])
-      if (InputManager::GetButtonDown(button)) return Enter(sign);
+      if (InputManager::GetWayDown(button)) return Enter(sign);
 }
 
 void ScriptedSequenceController::Enter(int sign) {

@@ -119,6 +119,33 @@ TEST_F(InputTest, AStickStepsThroughMenusOncePerPush) {
   EXPECT_EQ(steps, 10) << "0.5 still lies in the dead zone, and a push has to come out of it";
 }
 
+/// No thumb pushes it straight, and a wrong sign costs all that he has entered.
+TEST_F(InputTest, AStickThatSlantsGoesTheWayThatItLeansToMost) {
+  Move("A", 1);
+  const auto axis = [](std::string_view name) {
+    return InputElement::Find(ControllerKind::Joystick, name)->id;
+  };
+  std::string ways;
+  for (const Vector2 tilt : {Vector2(-0.6f, 0.8f),
+                             {-0.68f, 0.73f},
+                             {-0.72f, 0.7f},
+                             {-0.9f, 0.4f},
+                             {0, 0},
+                             {0.8f, -0.6f},
+                             {0, 0},
+                             {0.6f, -0.8f}}) {
+    InputEvents::Set(joystick, axis("Left Stick X"), tilt.x);
+    InputEvents::Set(joystick, axis("Left Stick Y"), tilt.y);
+    world.Step();
+    for (const auto& [way, name] : {std::pair(SelectLeft, "left "),
+                                    {SelectRight, "right "},
+                                    {SelectUp, "up "},
+                                    {SelectDown, "down "}})
+      if (InputManager::GetWayDown(way)) ways += name;
+  }
+  EXPECT_EQ(ways, "up left right down ");
+}
+
 TEST_F(InputTest, AHeldKeyWalksOnUntilAnotherPageOpens) {
   InputEvents::Press(KeyCode::W);
   world.Run(0.5f);
