@@ -60,6 +60,7 @@ void WanderingCreature::Start() {
 
 void WanderingCreature::FixedUpdate() {
   if (!body_ || !tracker_ || (fall_ && !fall_->IsUp())) return;
+  if (!airborne_) RideAlong();
   if (!isBound_) {
     isBound_ = FindRoom();
   } else if (IsPushed()) {
@@ -532,6 +533,21 @@ void WanderingCreature::Advance(Vector3 way, bool isSafe) {
   const bool stepsUp = isFree && given_.Magnitude() < speed_ / 2 && ground_.IsStepUp(way);
   const float rise = body_->Velocity().y;
   body_->SetVelocity({given_.x, stepsUp ? std::max(rise, kLift) : rise, given_.z});
+}
+
+/// A turning floor takes it along, as it does everybody: its legs hold on to what they stand on.
+void WanderingCreature::RideAlong() {
+  constexpr float kDeepest = 0.45f;  // metres: a step
+  const Vector3 feet = landingProbe->Position();
+  const Rigidbody* floor = Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down,
+                                            2 * kDeepest, 1 << Layer::Platform)
+                               .rigidbody.Get();
+  if (!floor) return;
+  const float step = Time::fixedDeltaTime;
+  const float turn = floor->AngularVelocity().y * Mathf::kRad2Deg * step;
+  body_->SetPosition(body_->Position() +
+                     SpatialMath::Flatten(floor->GetPointVelocity(feet)) * step);
+  body_->SetRotation(Quaternion::Euler(0, turn, 0) * body_->Rotation());
 }
 
 /// Whether it goes where it didn't mean to: a wall only takes speed away, a blow gives some.

@@ -90,6 +90,7 @@ class WanderingCreature : public StunPart {
   void CalmDown();
   void ChooseWaypoint(bool knowsWay);
 
+  void RideAlong();
   bool IsPushed();
   bool IsHeldUp();
   bool IsOnOthers() const;

@@ -9,6 +9,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/ground/GroundPath.h"
 #include "halvorn/enemies/ground/WanderingCreature.h"
+#include "halvorn/player/motor/MovingPlatform.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
 #include "tests/halvorn/enemies/Hunted.h"
 
@@ -34,6 +35,24 @@ TEST_F(Runner, LeapsUpTerracesToWhoeverStandsThere) {
   runner->tracker->alwaysSeesPlayer = true;
   EXPECT_LT(Until([&] { return IsHurt(); }), 15);
   EXPECT_GT(runner->transform->Position().y, 7);
+}
+
+/// It slid away below its claws, and each third leap missed whoever stood there.
+TEST_F(Runner, GoesWhereATurningFloorTakesIt) {
+  player->motor->SetPosition({0, 0, -90});
+  const auto record = Box({0, 0.5f, 40}, {26, 1, 26});
+  record->gameObject->layer = Layer::Platform;
+  record->gameObject->AddComponent<Rigidbody>();
+  const auto turns = record->gameObject->AddComponent<MovingPlatform>();
+  turns->rotationMode = MovingPlatformRotationMode::Spin;
+  turns->spinPerStep = {0, 0.25f, 0};
+  const auto runner = Meet("enemies/runner/runner", {10, 1.1f, 40});
+  world.Run(0.5f);
+  const Vector3 place = record->transform->InverseTransformPoint(runner->transform->Position());
+  world.Run(1.5f);  // 3 metres
+  EXPECT_LT(
+      Vector3::Distance(record->transform->TransformPoint(place), runner->transform->Position()),
+      0.5f);
 }
 
 /// What is too high to walk up and too low for a wall kept it below whoever stood further in.
