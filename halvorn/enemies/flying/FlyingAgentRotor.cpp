@@ -8,9 +8,9 @@
 #include "engine/physics/Collision.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
@@ -51,7 +51,7 @@ void FlyingAgentRotor::SetCue(Cue cue) {
 void FlyingAgentRotor::OnCollisionEnter(const Collision& collision) {
   const bool isFast =
       spin_ > 0.3f * spinAcceleration || (body_ && body_->Velocity().Magnitude() > minImpactSpeed);
-  const bool isWall = 1 << collision.gameObject->layer & kSolidLayers;
+  const bool isWall = kFirmLayers.Contains(collision.gameObject->layer);
   if (isFast && isWall && !collision.contacts.empty())
     ObjectPool::SpawnAt(impactPrefab, collision.contacts.front().point, Looks::Chance().rotation());
 }
