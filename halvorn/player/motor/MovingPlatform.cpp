@@ -33,8 +33,7 @@ ENUM(MovingPlatformRotationMode, FollowPath, CurveAngles, LerpAngles, Spin)
 
 void MovingPlatform::Start() {
   collider_ = GetComponentInChildren<Collider>();
-  reaches_ = GetComponentsInChildren<Collider>(true);
-  std::erase_if(reaches_, [](const Ref<Collider>& it) { return !it->IsTrigger(); });
+  ownColliders_ = GetComponentsInChildren<Collider>(true);
   body_ = GetComponent<Rigidbody>();
   body_->useGravity = false;
   body_->SetKinematic(true);
@@ -222,7 +221,7 @@ void MovingPlatform::UpdateSpeed() {
 
 /// Its body also feels the triggers of what strikes or lies on it by now.
 bool MovingPlatform::IsInReach(const Collider& other) const {
-  return std::ranges::any_of(reaches_, [&](const Ref<Collider>& own) {
+  return std::ranges::any_of(ownColliders_, [&](const Ref<Collider>& own) {
     return own && own->WorldBounds().Intersects(other.WorldBounds());
   });
 }

@@ -109,8 +109,8 @@ class MovingPlatform : public Behaviour {
 
   Ref<Rigidbody> body_;
   Ref<Collider> collider_;
-  std::vector<Ref<Collider>> reaches_;  ///< triggers that it has from the start
-  Ref<Collider> playerCollider_;        ///< that touched it last
+  std::vector<Ref<Collider>> ownColliders_;  ///< which it has from the start
+  Ref<Collider> playerCollider_;             ///< that touched it last
   Ref<PlayerEventHubBase> playerHub_;
   std::unordered_map<Ref<Collider>, Ref<PlayerEventHubBase>> players_;
 

@@ -573,6 +573,15 @@ TEST_F(Player, FindsWhatLiesOnAPlatformWhereHeLeftIt) {
             0.1f);
 }
 
+/// However it is built: one with nothing but a solid collider rested below his feet.
+TEST_F(Player, SetsOffWhatHeStepsOn) {
+  const auto platform = Platform({0, 0.05f, 5});
+  Walk(0.8f);
+  world.Run(2);
+  EXPECT_GT(platform->transform->Position().z, 8);
+  EXPECT_NEAR(Position().z, platform->transform->Position().z, 2);
+}
+
 /// Such as a Thorn's lightning.
 TEST_F(Player, IsNotTakenForARiderByALiftThatSomethingStrikesBesideHim) {
   const auto lift =
