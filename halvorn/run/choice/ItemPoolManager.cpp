@@ -71,8 +71,10 @@ bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
 }
 
 int ItemPoolManager::PriceOf(Ref<ContentDefinition> item) {
-  constexpr int kMostToTakeAlong = 300;  // coins; a middling run brings more
-  return IsLocked(item) ? item->unlockPrice : std::min(item->unlockPrice, kMostToTakeAlong);
+  // Coins; a middling run brings more. What is used up serves for a few fights only.
+  constexpr int kMostToTakeAlong = 300, kMostForFewUses = 100;
+  if (IsLocked(item)) return item->unlockPrice;
+  return std::min(item->unlockPrice, item->IsConsumable() ? kMostForFewUses : kMostToTakeAlong);
 }
 
 bool ItemPoolManager::IsKnown(Ref<ContentDefinition> item) {

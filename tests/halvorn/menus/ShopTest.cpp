@@ -349,6 +349,13 @@ TEST_F(ShopDeathTest, AsksWhoOwnsADearThingForLessToTakeItAlong) {
   base.Hold(KeyCode::Return, 2.5f);
   EXPECT_EQ(base.Profile().currency, kCoins - 300);
   EXPECT_TRUE(base.Player().SequenceContains(base.Item("moth")));
+
+  // Four leaps or forty shots aren't worth as much as what lasts.
+  for (const char* fewUses : {"flea", "rooster", "goldfinch"}) {
+    EXPECT_GT(ItemPoolManager::PriceOf(base.Item(fewUses)), 100) << fewUses << " isn't his yet";
+    base.Profile().ownedNames.push_back(fewUses);
+    EXPECT_EQ(ItemPoolManager::PriceOf(base.Item(fewUses)), 100) << fewUses;
+  }
 }
 
 TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
