@@ -223,6 +223,7 @@ TEST_F(Zones, PullMachinesTogetherUntilItBurstsUnderThem) {
   std::vector<Ref<Transform>> darts;
   for (const float far : {8.f, 14.f, 25.f})
     darts.push_back(world.Spawn("enemies/dart/dart", {far, 1.5f, 40})->transform);
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 47});  // it stands fast
   player->motor->SetPosition({0, 0.1f, -95});  // he has run out of the room
   world.Run(0.2f);
   const auto middle = world.Spawn("gadgets/devices/dawn", {0, 0.5f, 40})->transform->Position();
@@ -233,6 +234,7 @@ TEST_F(Zones, PullMachinesTogetherUntilItBurstsUnderThem) {
   }
   world.Run(1);
   for (const auto& dart : darts) EXPECT_GT(Vector3::Distance(dart->Position(), middle), 3);
+  EXPECT_FALSE(gunner);
 }
 
 }  // namespace
