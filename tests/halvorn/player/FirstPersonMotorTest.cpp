@@ -582,6 +582,14 @@ TEST_F(Player, SetsOffWhatHeStepsOn) {
   EXPECT_NEAR(Position().z, platform->transform->Position().z, 2);
 }
 
+/// They shoved him along before them.
+TEST_F(Player, StepsIntoTheCabinsOfAWheelThatComeAtHim) {
+  world.Spawn("modules/fair/cabin", {-5, 16.2f, 0});
+  player->cameraRig->SnapRotation({0, -90});
+  Walk(0.8f);
+  EXPECT_GT(Position().y, 0.4f);
+}
+
 /// Such as a Thorn's lightning.
 TEST_F(Player, IsNotTakenForARiderByALiftThatSomethingStrikesBesideHim) {
   const auto lift =
