@@ -66,6 +66,12 @@ void ModifierRow::SetModifier(const RunModifier& modifier) {
   isLost = modifier.failed;
   SetLabel(description);
   SetValueText(modifier.ProgressText());
+  if (label && valueText) {  // which ends the row
+    constexpr float kGap = 8;
+    const float taken = valueText->text.empty() ? 0 : valueText->PreferredSize().x + kGap;
+    const Vector2 room = RectTransform::Of(*valueText)->SizeDelta();
+    RectTransform::Of(*label)->SetSizeDelta(room - Vector2(taken, 0));
+  }
   if (disc) disc->gameObject->SetActive(isMet);
   for (Label* text : {label.Get(), valueText.Get()})
     if (text) text->color.a = modifier.failed ? kLost : 1;

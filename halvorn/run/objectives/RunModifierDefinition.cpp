@@ -449,7 +449,7 @@ void HeldItemGoalDefinition::Pick(RunModifier& goal, const ContentRoller& /*choi
 }
 
 std::string HeldItemGoalDefinition::Progress(const RunModifier& goal) const {
-  return HoldsFirst(goal.pickedItem) ? "" : Localizer::Translate("Put away", kObjectives);
+  return HoldsFirst(goal.pickedItem) ? "" : Localizer::Translate("Not in hand 1", kObjectives);
 }
 
 void HeldItemGoalDefinition::OnZoneEntered(RunModifier& goal) const {
