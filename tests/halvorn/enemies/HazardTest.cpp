@@ -1,3 +1,5 @@
+#include <numeric>
+
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -119,6 +121,22 @@ TEST_F(Hazard, AGreatBeamIsHeardFromWhereItPassesHim) {
   EXPECT_LT(Vector3::Distance(place, {9, 1.5f, Position().z}), 1);
   beam->SwitchOff();
   EXPECT_FALSE(beam->hum->isPlaying());
+}
+
+/// Between two of them it is quiet, or he couldn't tell when to jump.
+TEST_F(Hazard, EachBeamOfARotorIsHeardToCome) {
+  world.Spawn("enemies/rotor/rotor", Position() + Vector3(0, 0, 6));
+  world.Run(3);
+  std::vector<float> heard(2 * 4800);
+  float least = 1, most = 0;
+  for (float t = 0; t < 2; t += 0.1f) {  // longer than it takes to the next
+    world.Run(0.1f);
+    Mixer::Render(heard.data(), 4800);
+    const float power = std::inner_product(heard.begin(), heard.end(), heard.begin(), 0.f);
+    least = std::min(least, power);
+    most = std::max(most, power);
+  }
+  EXPECT_GT(most, 4 * least);
 }
 
 /// Or the limbs of a great machine throw him through half its hall.
