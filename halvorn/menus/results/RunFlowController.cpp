@@ -10,6 +10,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -358,8 +359,12 @@ static void EndAdvice() {
   if (!captions || !captions->sequence) return;
   for (const CaptionList* advice :
        {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
-    if (std::ranges::count(*advice, captions->sequence))
+    if (std::ranges::count(*advice, captions->sequence)) {
+      const bool isHeard = !captions->lineText || !captions->lineText->text.empty();
+      if (!isHeard)  // he was quicker, and gets it with the next choice
+        std::erase(SaveManager::Instance()->profile.seenEncounterNames, captions->sequence->Name());
       while (captions->CurrentLine()) captions->NextLine();
+    }
 }
 
 void RunFlowController::Choose() {

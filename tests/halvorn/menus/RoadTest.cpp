@@ -173,6 +173,18 @@ TEST_F(Road, GivesAdviceOnAChoiceOnce) {
   EXPECT_TRUE(isTold());
 }
 
+TEST_F(Road, TellsWhoChoseBeforeItWasSaidHowToChooseNextTime) {
+  const auto tracker = FirstEncounterTracker::Instance();
+  const auto advice = CaptionSettings::Instance()->firstFloorList[0];
+  Hold(KeyCode::F, 0.1f);
+  Until("the lift begins to speak", 5, [&] { return tracker->HasSeen(advice); });
+  Until("he has chosen", 3, [&] {
+    Hold(KeyCode::Return, 0.05f);
+    return SaveManager::Run().CurrentFloorChoice()->selectedIndex >= 0;
+  });
+  EXPECT_FALSE(tracker->HasSeen(advice));
+}
+
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   const int money = SaveManager::Instance()->profile.currency;
   Hold(KeyCode::F, 0.1f);
