@@ -9,7 +9,8 @@
 
 namespace halvorn {
 
-// Effects that move by themselves, each in one way.
+// Effects that move by themselves, each in one way. As part of an effect from a pool they go on
+// from where they were the last time, unless that has a ChildPoseReset.
 
 /// Begins to tumble about an axis drawn at random.
 class RandomAxisSpinner : public Behaviour, public PoolHooks {
