@@ -34,9 +34,8 @@ void OptionBase::Update() {
   const Ref<MenuPage> page = MenuPage::CurrentPage();
   if (!page || !element_ || page->selected != element_) return;
   using enum InputActionId;
-  // A stick that slants runs through the rows, and takes none of them along.
-  const bool isWalking =
-      InputManager::GetButton(NavigateUp) || InputManager::GetButton(NavigateDown);
+  // Whoever holds two ways runs through the rows, and takes none of them along.
+  const bool isWalking = InputManager::GetStep(NavigateUp) || InputManager::GetStep(NavigateDown);
   const auto isAsked = [&](InputActionId way, int direction) {
     return InputManager::GetWayDown(way) ||
            (!isWalking && GoesOn(direction) && InputManager::GetStep(way));

@@ -345,6 +345,16 @@ TEST_F(Menu, AHeldKeyChangesAnAmountUpToItsEnd) {
   EXPECT_EQ(amount->valueLabel->text, "300 %");
   hold(KeyCode::D, 0.1f);
   EXPECT_EQ(amount->valueLabel->text, "10 %") << "a press of its own begins anew";
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto push = [&](float x, float y) {
+    for (const auto& [axis, value] : {std::pair("Left Stick X", x), {"Left Stick Y", y}})
+      InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, axis)->id, value);
+  };
+  push(0.8f, 0.6f);
+  world.Run(4);
+  EXPECT_EQ(amount->valueLabel->text, "300 %") << "no thumb pushes a stick straight";
+  push(0, 0);
+  world.Run(0.1f);
   Press(KeyCode::S);
   const auto flag = Object::FindObjectsOfType<InvertLookToggle>().front();
   hold(KeyCode::D, 2);
