@@ -2,12 +2,14 @@
 
 #include <algorithm>
 
+#include "engine/base/Text.h"
 #include "engine/input/Devices.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputMapper.h"
 #include "engine/input/InputScript.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 namespace {
@@ -78,6 +80,12 @@ const InputAction* InputKit::FindAction(int id) {
   for (const InputAction& action : Actions())
     if (action.id == id) return &action;
   return nullptr;
+}
+
+std::string InputKit::WhyNone(std::string_view action) {
+  std::vector<std::string> names;
+  for (const InputAction& known : Actions()) names.push_back(known.name);
+  return Text("There is no action \"", action, '"', Suggestion(action, names));
 }
 
 std::vector<Ref<InputBehaviour>> InputKit::Behaviours() {

@@ -23,6 +23,8 @@ struct InputKit {
   static const std::vector<InputAction>& Actions();
   static const InputAction* FindAction(std::string_view name);
   static const InputAction* FindAction(int id);
+  /// What to tell of a name that no action has.
+  static std::string WhyNone(std::string_view action);
 
   static const std::vector<InputMapData>& DefaultMaps();
   static std::vector<Ref<InputBehaviour>> Behaviours();

@@ -20,7 +20,7 @@ const InputPlayer::ActionState& InputPlayer::Find(std::string_view action) const
   const InputAction* found = InputKit::FindAction(action);
   if (found) return actions_[found - InputKit::Actions().data()];
   static Static<std::set<std::string, std::less<>>> told;
-  if (told->emplace(action).second) Log::Warning(Text("There is no action named ", action));
+  if (told->emplace(action).second) Log::Warning(InputKit::WhyNone(action));
   return none;
 }
 

@@ -7,7 +7,6 @@
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Suggestion.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -27,10 +26,7 @@ std::string CaptionSequence::GetTitle() const { return Localizer::Translate(titl
 
 static std::string KeysOf(std::string_view action) {
   if (!InputKit::FindAction(action)) {
-    std::vector<std::string> names;
-    for (const InputAction& known : InputKit::Actions()) names.push_back(known.name);
-    Log::Error(Text("A caption asks for the keys of \"", action, "\", which is no action",
-                    Suggestion(action, names)));
+    Log::Error(Text("A caption asks for keys: ", InputKit::WhyNone(action)));
     return Text('{', action, '}');
   }
   std::string keys;

@@ -43,7 +43,7 @@ void BindingGlyph::Refresh() {
 
 BindingLabel BindingGlyph::Binding() const {
   if (!actionName.empty() && !InputKit::FindAction(actionName))
-    Log::Error(Text("There is no action ", actionName), this);
+    Log::Error(InputKit::WhyNone(actionName), this);
   return InputManager::Instance()->GetBindingLabel(actionName,
                                                    InputManager::LastActiveControllerType());
 }

@@ -61,7 +61,7 @@ void ControlsBindingRow::BeginRebind() {
 
 void ControlsBindingRow::Refresh() {
   const InputAction* found = Find();
-  if (!found) return Log::Error(Text("There is no action ", action), this);
+  if (!found) return Log::Error(InputKit::WhyNone(action), this);
   const AxisRange side = Side();
   const bool isWhole = found->type == InputActionType::Button || side == AxisRange::Full;
   nameText->text = Localizer::Translate(isWhole                       ? found->label
