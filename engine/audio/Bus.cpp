@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/base/Mathf.h"
+#include "engine/base/Text.h"
 
 namespace engine {
 namespace {
@@ -25,7 +26,7 @@ float Product(std::string_view bus) {
 
 float Bus::Volume(std::string_view bus, bool loops) {
   return Product("Master") * (bus == "Master" ? 1 : Product(bus)) *
-         (loops ? Product(std::string(bus) + " loops") : 1);
+         (loops ? Product(Text(bus, kLoops)) : 1);
 }
 
 void Bus::SetVolume(std::string_view bus, std::string_view by, float volume, float fade) {

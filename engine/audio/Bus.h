@@ -9,6 +9,7 @@ namespace engine {
 struct Bus {
   /// What loops in a bus goes through one more, so that it can be turned down alone: that of
   /// "Effects" is "Effects loops".
+  static constexpr std::string_view kLoops = " loops";
   static float Volume(std::string_view bus, bool loops = false);
 
   /// One factor of a bus's volume; `by` tells whose it is, so that several can turn it down at

@@ -48,7 +48,7 @@ std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
 float level = 1;           ///< of all together
 float gamePace = 1;        ///< 0 to 1: how fast the game goes
-float effects = 1;         ///< volume of their bus, as the player has set it
+float effects = 1;         ///< volume of the bus that warnings go through
 std::vector<float> alone;  ///< a stretch of one sound
 std::vector<float> warnings, music;
 float danger, din;  ///< how loud warnings have just been, and what gives way to them

@@ -29,8 +29,7 @@ namespace {
 
 constexpr float kStateFade = 1.5f;  ///< seconds that a change of state takes, if no bank says it
 constexpr float kLostFade = 0.2f;   ///< seconds in which loops end that have lost their object
-constexpr std::string_view kLoops = " loops";  ///< ends the name of a bus for what hums in it
-constexpr float kLowest = 0.5f;  ///< pitch in slow motion; small speakers play nothing lower
+constexpr float kLowest = 0.5f;     ///< pitch in slow motion; small speakers play nothing lower
 
 /// A sound that an event has started.
 struct Emission {
@@ -181,63 +180,62 @@ void Do(const std::string& event, const SoundAction& action, Ref<GameObject> on)
   if (!action.play.empty()) Play(event, action, on);
 }
 
-// What a bank knows by name.
-using Names = std::vector<std::string>;
-void AddEvents(const SoundBank& bank, Names& names) {
-  for (const auto& [event, actions] : bank.events) names.push_back(event);
-}
-void AddStates(const SoundBank& bank, std::string SoundAction::*use, Names& names) {
-  for (const auto& [group, states] : bank.states)
-    for (const auto& [state, volumes] : states) names.push_back(Text(group, "/", state));
-  for (const auto& [event, actions] : bank.events)
-    for (const SoundAction& action : actions)
-      if (!(action.*use).empty()) names.push_back(action.*use);
-}
-void AddSetStates(const SoundBank& bank, Names& names) {
-  AddStates(bank, &SoundAction::set, names);
-}
-void AddAwaitedStates(const SoundBank& bank, Names& names) {
-  AddStates(bank, &SoundAction::state, names);
-}
+/// What banks know by name.
+struct BankNames {
+  using Names = std::vector<std::string>;
+  Names events;
+  Names set, awaited;  ///< states, "Group/State"; both hold those that buses follow
+
+  void Add(const SoundBank& bank) {
+    for (const auto& [group, states] : bank.states)
+      for (const auto& [state, volumes] : states)
+        for (Names* names : {&set, &awaited}) names->push_back(Text(group, '/', state));
+    for (const auto& [event, actions] : bank.events) {
+      events.push_back(event);
+      for (const SoundAction& action : actions) {
+        if (!action.set.empty()) set.push_back(action.set);
+        if (!action.state.empty()) awaited.push_back(action.state);
+      }
+    }
+  }
+};
 
 /// Slips that would only show as a sound which is never heard, never ends, or which no slider turns
 /// down.
 void TellOfUnknownNames(const SoundBank& bank) {
+  using Names = BankNames::Names;
   const auto isIn = [](const Names& known, const std::string& name) {
     return std::ranges::any_of(known, [&](const auto& each) { return Matches(each, name); });
   };
   const auto tell = [&](const char* what, const std::string& name, const Names& known) {
-    if (!isIn(known, name))
-      Resources::TellFault(bank, name,
-                           Text("There is no ", what, " \"", name, '"', Suggestion(name, known)));
+    Resources::TellFault(bank, name,
+                         Text("There is no ", what, " \"", name, '"', Suggestion(name, known)));
   };
-  std::vector<Ref<SoundBank>> all;  // also those that come later; only read if need be
-  const auto look = [&](const char* what, const std::string& name, auto add) {
-    if (name.empty()) return;
-    Names known;
-    add(bank, known);
-    if (isIn(known, name)) return;
-    if (all.empty()) all = Resources::LoadAll<SoundBank>();
-    for (const Ref<SoundBank>& other : all) add(*other, known);
-    tell(what, name, known);
+  BankNames own, all;  // also of banks that come later, which are only read if need be
+  own.Add(bank);
+  const auto look = [&](const char* what, const std::string& name, Names BankNames::*list) {
+    if (name.empty() || isIn(own.*list, name)) return;
+    if (all.events.empty())
+      for (const Ref<SoundBank>& each : Resources::LoadAll<SoundBank>()) all.Add(*each);
+    if (!isIn(all.*list, name)) tell(what, name, all.*list);
   };
 
   Names buses;
   for (const SoundBank& other : Alive(engineState->banks))
     for (const auto& [parameter, bus] : other.parameters) buses.push_back(bus);
-  const auto tellOfBus = [&](const std::string& name) {
-    if (!buses.empty()) tell("bus", name, buses);
+  const auto lookForBus = [&](const std::string& name) {
+    if (!buses.empty() && !isIn(buses, name)) tell("bus", name, buses);
   };
   for (const auto& [group, states] : bank.states)
     for (const auto& [state, volumes] : states)
-      for (const auto& [bus, volume] : volumes) tellOfBus(bus.substr(0, bus.find(kLoops)));
+      for (const auto& [bus, volume] : volumes) lookForBus(bus.substr(0, bus.find(Bus::kLoops)));
   for (const auto& [event, actions] : bank.events)
     for (const SoundAction& action : actions) {
-      tellOfBus(action.bus);
+      lookForBus(action.bus);
       for (const std::string& name : {action.stop, action.pause, action.resume})
-        look("sound event", name, AddEvents);
-      look("sound state", action.state, AddSetStates);
-      look("sound state", action.set, AddAwaitedStates);
+        look("sound event", name, &BankNames::events);
+      look("sound state", action.state, &BankNames::set);
+      look("sound state", action.set, &BankNames::awaited);
     }
 }
 
