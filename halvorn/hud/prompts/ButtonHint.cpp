@@ -28,20 +28,22 @@ void ButtonHint::SetAction(std::string_view action) {
   key->SetAction(std::string(action));
 }
 
+/// On the screen, in pixels.
+static Rect PlaceOf(const Component& part) {
+  const auto corners = RectTransform::Of(part)->WorldCorners();
+  return Rect::MinMax(Vector2(corners[0]), Vector2(corners[2]));
+}
+
 void ButtonHint::ChooseRow() {
-  const auto extent = [](const ButtonHint& hint) {
-    const auto corners = RectTransform::Of(*hint.key)->WorldCorners();
-    return std::pair(corners[0].x, corners[2].x);
-  };
-  const auto [left, right] = extent(*this);
+  const Rect own = PlaceOf(*key);
   int row = 0;
   const Ref<Transform> hand = transform->Parent();
   for (const Transform* other : hand->Parent()->Children()) {
     if (other == hand.Get()) break;
     const auto hint = other->GetComponentInChildren<ButtonHint>();
     if (!hint || hint->group->Alpha() == 0 || hint->row_ != row) continue;
-    const auto [from, to] = extent(*hint);
-    if (from < right && left < to) ++row;
+    const Rect its = PlaceOf(*hint->key);
+    if (its.x < own.Max().x && own.x < its.Max().x) ++row;
   }
   RectTransform& place = *RectTransform::Of(*this);
   constexpr float kGap = 4;
@@ -57,11 +59,7 @@ void ButtonHint::ChooseRow() {
 static bool IsCovered(const Component& key) {
   const auto told = OverlayCaptionPanel::Instance();
   if (!told || !told->panel || !told->IsOverlayActive() || !told->PausesGame()) return false;
-  const auto placeOf = [](const Component& part) {
-    const auto corners = RectTransform::Of(part)->WorldCorners();
-    return Rect::MinMax(Vector2(corners[0]), Vector2(corners[2]));
-  };
-  return placeOf(key).Overlaps(placeOf(*told->panel));
+  return PlaceOf(key).Overlaps(PlaceOf(*told->panel));
 }
 
 void ButtonHint::Update() {

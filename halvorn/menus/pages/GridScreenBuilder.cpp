@@ -287,19 +287,21 @@ std::string GridScreenBuilder::GetRowTitle(const InfoRow& row) const {
   return row.label->text;
 }
 
+static std::string DescribeWish(const ModifierRow& wish) {
+  if (wish.isLost) return Translate("Too late for this one.");
+  if (PopupRequestQueue::Exists())
+    return Translate(wish.isMet ? "Done. Only a run pays for it." : "Only a run pays for it.");
+  return Format(
+      Translate(wish.isMet ? "Done. It pays {0} coins." : "Pays {0} coins if you manage it."),
+      wish.reward);
+}
+
 std::string GridScreenBuilder::GetRowDescription(const InfoRow& row) const {
-  const auto* modifier = dynamic_cast<const ModifierRow*>(&row);
-  if (modifier && modifier->isLost) return Translate("Too late for this one.");
-  const bool isSingleLevel = PopupRequestQueue::Exists();
-  if (modifier && isSingleLevel)
-    return Translate(modifier->isMet ? "Done. Only a run pays for it." : "Only a run pays for it.");
-  if (modifier)
-    return Format(Translate(modifier->isMet ? "Done. It pays {0} coins."
-                                            : "Pays {0} coins if you manage it."),
-                  modifier->reward);
+  if (const auto* wish = dynamic_cast<const ModifierRow*>(&row)) return DescribeWish(*wish);
   if (&row == summaryRow.Get())
-    return Translate(isSingleLevel ? "Then you have won. All else is a wish."
-                                   : "Then the lift comes for you. All else is a wish, and pays.");
+    return Translate(PopupRequestQueue::Exists()
+                         ? "Then you have won. All else is a wish."
+                         : "Then the lift comes for you. All else is a wish, and pays.");
   if (&row == openCountRow.Get()) return Translate("Each gives you some of your health back.");
   if (&row != completionRow.Get()) return Translate("They are still to be beaten.");
   return Translate("Of all the machines that were here.");
