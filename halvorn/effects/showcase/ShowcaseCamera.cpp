@@ -188,7 +188,7 @@ void ShowcaseCameraOrbit::OnGUI() {
     SetHighQuality(!highQuality);
   if (GUI::Button(row(), Say("Back to where it was (R)"))) ResetView();
   GUI::Label(row(),
-             Say(InputManager::IsUsingJoystick() ? "Right stick: turn, cross: choose"
+             Say(InputManager::IsUsingJoystick() ? "Right stick: turn, D-pad: choose"
                                                  : "The mouse turns, with Shift nearer"),
              {.fontSize = 12});
   const auto group = Group();
