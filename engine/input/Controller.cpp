@@ -160,38 +160,25 @@ Controller::~Controller() = default;
 
 std::string_view Controller::PrintOn(InputElement element) const {
   struct Prints {
-    std::string_view name, shapes, swappedLetters;
-    std::string_view lettersAndView = {};
+    std::string_view name, on[4];  ///< of each ButtonPrint
   };
   static constexpr Prints kPrints[] = {
-      {"A", "Cross", "B"},
-      {"B", "Circle", "A"},
-      {"X", "Square", "Y"},
-      {"Y", "Triangle", "X"},
-      {"Back", "Share", "−", "View"},
-      {"Start", "Options", "+", "Menu"},
-      {"Left Stick Button", "L3", ""},
-      {"Right Stick Button", "R3", ""},
-      {"Left Shoulder", "L1", "L"},
-      {"Right Shoulder", "R1", "R"},
-      {"Left Trigger", "L2", "ZL"},
-      {"Right Trigger", "R2", "ZR"},
+      {"A", {"", "Cross", "B"}},
+      {"B", {"", "Circle", "A"}},
+      {"X", {"", "Square", "Y"}},
+      {"Y", {"", "Triangle", "X"}},
+      {"Back", {"", "Share", "−", "View"}},
+      {"Start", {"", "Options", "+", "Menu"}},
+      {"Left Stick Button", {"", "L3"}},
+      {"Right Stick Button", {"", "R3"}},
+      {"Left Shoulder", {"", "L1", "L"}},
+      {"Right Shoulder", {"", "R1", "R"}},
+      {"Left Trigger", {"", "L2", "ZL"}},
+      {"Right Trigger", {"", "R2", "ZR"}},
   };
   if (kind != ControllerKind::Joystick) return {};
-  const std::string_view name = element.Name(kind);
-  const auto found = std::ranges::find(kPrints, name, &Prints::name);
-  if (found == std::end(kPrints)) return {};
-  switch (print) {
-    case ButtonPrint::Letters:
-      return {};
-    case ButtonPrint::Shapes:
-      return found->shapes;
-    case ButtonPrint::SwappedLetters:
-      return found->swappedLetters;
-    case ButtonPrint::LettersAndView:
-      return found->lettersAndView;
-  }
-  return {};
+  const auto found = std::ranges::find(kPrints, element.Name(kind), &Prints::name);
+  return found == std::end(kPrints) ? "" : found->on[static_cast<int>(print)];
 }
 
 Controller::State Controller::Read(InputElement element) const {
