@@ -72,7 +72,7 @@ bool ItemPoolManager::IsForSale(Ref<ContentDefinition> item) {
 
 int ItemPoolManager::PriceOf(Ref<ContentDefinition> item) {
   // Coins; a middling run brings more. What is used up serves for a few fights only.
-  constexpr int kMostToTakeAlong = 300, kMostForFewUses = 100;
+  constexpr int kMostToTakeAlong = 300, kMostForFewUses = 150;
   if (IsLocked(item)) return item->unlockPrice;
   return std::min(item->unlockPrice, item->IsConsumable() ? kMostForFewUses : kMostToTakeAlong);
 }

@@ -352,9 +352,9 @@ TEST_F(ShopDeathTest, AsksWhoOwnsADearThingForLessToTakeItAlong) {
 
   // Four leaps or forty shots aren't worth as much as what lasts.
   for (const char* fewUses : {"flea", "rooster", "goldfinch"}) {
-    EXPECT_GT(ItemPoolManager::PriceOf(base.Item(fewUses)), 100) << fewUses << " isn't his yet";
+    EXPECT_GT(ItemPoolManager::PriceOf(base.Item(fewUses)), 150) << fewUses << " isn't his yet";
     base.Profile().ownedNames.push_back(fewUses);
-    EXPECT_EQ(ItemPoolManager::PriceOf(base.Item(fewUses)), 100) << fewUses;
+    EXPECT_EQ(ItemPoolManager::PriceOf(base.Item(fewUses)), 150) << fewUses;
   }
 }
 
