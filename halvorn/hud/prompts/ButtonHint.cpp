@@ -77,8 +77,11 @@ void ButtonHint::Update() {
   // Nor has he on the way into a level, with his hands down.
   const auto player = PlayerCharacter::Instance();
   const bool isArmed = player && !player->weaponsDisabled;
-  if (isShown_ && isFree && isArmed && LevelManager::CanAct() && !HudManager::IsInputBlocked() &&
-      InputManager::Player()->GetButtonDown(key->actionName))
+  // And gadgets do nothing until he has left the entry.
+  const auto level = LevelManager::Instance();
+  const bool isHeard = key->actionName != "UseGadget" || (level && level->timeRunning);
+  if (isShown_ && isFree && isArmed && isHeard && LevelManager::CanAct() &&
+      !HudManager::IsInputBlocked() && InputManager::Player()->GetButtonDown(key->actionName))
     saves->profile.MarkSeen(known);
 }
 
