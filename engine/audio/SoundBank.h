@@ -18,6 +18,7 @@ struct SoundAction {
   Vector2 pitch{1, 1};  ///< a speed between the two
   bool loop = false;
   float reach = 40;  ///< metres to silence; 0 is heard everywhere alike
+  float near = 0;    ///< metres within which it gets no louder; 0 is a fifteenth of its reach
   std::string bus = "Effects";
   std::string state;  ///< "Music/Fight": heard only while the group Music is in Fight
   std::string set;    ///< "Duel/Walker": brings the group Duel into that state

@@ -19,7 +19,7 @@
 namespace engine {
 
 ENUM(SoundResult, Success, Failed, FileNotFound, BankAlreadyLoaded)
-RECORD(SoundAction, play, volume, pitch, loop, reach, bus, state, set, stop, pause, resume,
+RECORD(SoundAction, play, volume, pitch, loop, reach, near, bus, state, set, stop, pause, resume,
        everywhere, delay, fade)
 DESCRIBE(SoundBank, FIELDS(events, states, fades, parameters))
 
@@ -37,7 +37,7 @@ struct Emission {
   Ref<GameObject> on;
   bool placed = false;  ///< heard from a place
   Vector3 place;
-  float reach = 0, volume = 1, pitch = 1;
+  float reach = 0, near = 0, volume = 1, pitch = 1;
   bool loop = false, paused = false, ends = false;
   bool warns = false;               ///< and so waits while the game stands
   float fade = 1, fadeSpeed = 0;    ///< 0 to 1, and how fast it goes up, or down when it ends
@@ -112,9 +112,9 @@ Hearing Listen(const Emission& it) {
   float volume = it.volume * it.fade * (1 - it.still) * it.stateFade * Bus::Volume(it.bus, it.loop);
   if (it.placed) {
     const float distance = Vector3::Distance(it.place, Ears::Now().position);
-    const float near = it.reach / 15, share = Mathf::Min(1.f, distance / it.reach);
-    volume *= near / Mathf::Max(distance, near) * (1 - share * share);
-    Ears::Now().Place(it.place, volume, 1, near, it.hidden, hearing);
+    const float share = Mathf::Min(1.f, distance / it.reach);
+    volume *= it.near / Mathf::Max(distance, it.near) * (1 - share * share);
+    Ears::Now().Place(it.place, volume, 1, it.near, it.hidden, hearing);
   } else {
     hearing.left = hearing.right = volume;
   }
@@ -145,6 +145,7 @@ void Play(const std::string& event, const SoundAction& action, Ref<GameObject> o
   if (it.placed) it.place = on->transform->Position();
   if (it.placed) it.hidden = it.isHidden = Ears::IsHidden(it.place, on->transform);
   it.reach = action.reach;
+  it.near = action.near > 0 ? action.near : action.reach / 15;
   it.volume = action.volume;
   it.pitch = engineState->random.Range(action.pitch.x, action.pitch.y);
   it.loop = action.loop;
