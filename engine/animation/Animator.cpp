@@ -8,6 +8,7 @@
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -35,10 +36,14 @@ int Animator::StringToHash(std::string_view name) {
   return static_cast<int>(hash);
 }
 
-static void Complain(const Animator& animator, std::string_view what, const Animator::Key& key) {
+template <class Named>
+static void Complain(const Animator& animator, std::string_view what, const Animator::Key& key,
+                     const std::vector<Named>& known) {
   const std::string name = key.name.empty() ? Text(key.hash) : std::string(key.name);
   if (unknownNames->insert(Text(animator.controller.Id().slot, what, name)).second)
-    Log::Warning(Text("The animator has no ", what, " named ", name), &animator);
+    Log::Warning(Text("The animator has no ", what, " named ", name,
+                      key.name.empty() ? "" : Suggestion(name, known)),
+                 &animator);
 }
 
 // ---- Parameters --------------------------------------------------------------------------------
@@ -72,7 +77,7 @@ int Animator::FindParameter(Key name) const {
   const auto& all = controller->Parameters();
   for (std::size_t i = 0; i < all.size(); ++i)
     if (all[i].hash == name.hash) return static_cast<int>(i);
-  Complain(*this, "parameter", name);
+  Complain(*this, "parameter", name, all);
   return -1;
 }
 
@@ -118,7 +123,7 @@ void Animator::Go(Key state, int layer, float normalizedTime, float fade) {
   const auto& states = bound_->Layers()[layer].states;
   const auto found = std::find_if(states.begin(), states.end(),
                                   [&](const auto& it) { return it.hash == state.hash; });
-  if (found == states.end()) return Complain(*this, "state", state);
+  if (found == states.end()) return Complain(*this, "state", state, states);
   const int index = static_cast<int>(found - states.begin());
   if (std::isnan(normalizedTime)) {
     if (layers_[layer].state == index) return;

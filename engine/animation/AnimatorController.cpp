@@ -6,6 +6,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -17,14 +18,15 @@ DESCRIBE(AnimatorController, FIELDS(bools, floats, ints, triggers, layers))
 
 AT_START(Resources::Keep<AnimatorController>("shared", "animator"));
 
-void AnimatorController::Complain(std::string_view what, std::string_view name) const {
-  Resources::TellFault(*this, name, Text("There is no ", what, " \"", name, '"'));
+void AnimatorController::Complain(std::string_view what, std::string_view name,
+                                  std::string_view meant) const {
+  Resources::TellFault(*this, name, Text("There is no ", what, " \"", name, '"', meant));
 }
 
 int AnimatorController::FindParameter(std::string_view name) const {
   for (std::size_t i = 0; i < parameters_.size(); ++i)
     if (parameters_[i].name == name) return static_cast<int>(i);
-  Complain("parameter", name);
+  Complain("parameter", name, Suggestion(name, parameters_));
   return -1;
 }
 
@@ -72,7 +74,7 @@ std::vector<AnimatorController::Transition> AnimatorController::Compile(
   for (const AnimatorTransition& it : from) {
     Transition transition{FindState(states, it.to), it.after, it.fade, {}};
     if (transition.to < 0) {
-      Complain("state", it.to);
+      Complain("state", it.to, Suggestion(it.to, states));
       continue;
     }
     bool sound = true;
@@ -115,7 +117,7 @@ void AnimatorController::OnLoaded() {
         if (info && info->make && info->IsA(AnimatorStateBehaviour::Info()))
           made.behaviours.push_back(static_cast<AnimatorStateBehaviour*>(info->make()));
         else
-          Complain("behaviour", type);
+          Complain("behaviour", type, Suggestion(type, AnimatorStateBehaviour::Info()));
       }
     }
     for (State& state : layer.states)
@@ -123,7 +125,7 @@ void AnimatorController::OnLoaded() {
     layer.anywhere = Compile(from.anywhere, layer.states);
     layer.start = FindState(layer.states, from.start);
     if (layer.start < 0) {
-      Complain("state", from.start);
+      Complain("state", from.start, Suggestion(from.start, layer.states));
       layer.start = 0;
     }
     if (layer.states.empty()) layers_.pop_back();

@@ -111,7 +111,7 @@ class AnimatorController : public Asset {
   const std::vector<AnimatedValue>& Values() const { return values_; }
 
  private:
-  void Complain(std::string_view what, std::string_view name) const;
+  void Complain(std::string_view what, std::string_view name, std::string_view meant) const;
   int FindParameter(std::string_view name) const;
   int Enlist(Ref<AnimationClip> clip);
   std::vector<Transition> Compile(const std::vector<AnimatorTransition>& from,

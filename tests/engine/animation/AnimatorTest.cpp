@@ -139,6 +139,8 @@ TEST_F(Animated, StatesArePlayedByNameAndFromAnyMoment) {
   LogCapture log;
   for (int i = 0; i < 3; ++i) animator->SetBool("nonsense", true);
   EXPECT_EQ(log.Lines().size(), 1u);
+  animator->SetFloat("hsate", 2);
+  EXPECT_TRUE(log.Contains("did you mean \"haste\"?"));
 }
 
 TEST_F(Animated, AStateWithoutAClipKeepsThePoseThatTheLastOneLeft) {
