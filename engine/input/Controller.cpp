@@ -160,14 +160,14 @@ Controller::~Controller() = default;
 
 std::string_view Controller::PrintOn(InputElement element) const {
   struct Prints {
-    std::string_view name, on[4];  ///< of each ButtonPrint
+    std::string_view name, on[5];  ///< of each ButtonPrint
   };
   static constexpr Prints kPrints[] = {
       {"A", {"", "Cross", "B"}},
       {"B", {"", "Circle", "A"}},
       {"X", {"", "Square", "Y"}},
       {"Y", {"", "Triangle", "X"}},
-      {"Back", {"", "Share", "−", "View"}},
+      {"Back", {"", "Share", "−", "View", "Create"}},
       {"Start", {"", "Options", "+", "Menu"}},
       {"Left Stick Button", {"", "L3"}},
       {"Right Stick Button", {"", "R3"}},
@@ -178,7 +178,10 @@ std::string_view Controller::PrintOn(InputElement element) const {
   };
   if (kind != ControllerKind::Joystick) return {};
   const auto found = std::ranges::find(kPrints, element.Name(kind), &Prints::name);
-  return found == std::end(kPrints) ? "" : found->on[static_cast<int>(print)];
+  if (found == std::end(kPrints)) return {};
+  const std::string_view own = found->on[static_cast<int>(print)];
+  const bool isAsBefore = own.empty() && print == ButtonPrint::ShapesAndCreate;
+  return isAsBefore ? found->on[static_cast<int>(ButtonPrint::Shapes)] : own;
 }
 
 Controller::State Controller::Read(InputElement element) const {

@@ -15,7 +15,7 @@ enum class ControllerKind { Keyboard = 0, Mouse = 1, Joystick = 2, Custom = 20 }
 enum class AxisRange { Full, Positive, Negative };
 
 /// What stands on the buttons of a game controller. Elements are named as if it were Letters.
-enum class ButtonPrint { Letters, Shapes, SwappedLetters, LettersAndView };
+enum class ButtonPrint { Letters, Shapes, SwappedLetters, LettersAndView, ShapesAndCreate };
 
 /// What can be pressed or moved on a controller: a key, a button, an axis or half an axis. Keys and
 /// mouse buttons are numbered as in KeyCode.

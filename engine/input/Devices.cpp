@@ -128,8 +128,9 @@ ButtonPrint PrintOn(SDL_GameController* device) {
   switch (SDL_GameControllerGetType(device)) {
     case SDL_CONTROLLER_TYPE_PS3:
     case SDL_CONTROLLER_TYPE_PS4:
-    case SDL_CONTROLLER_TYPE_PS5:
       return ButtonPrint::Shapes;
+    case SDL_CONTROLLER_TYPE_PS5:
+      return ButtonPrint::ShapesAndCreate;
     case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_PRO:
     case SDL_CONTROLLER_TYPE_NINTENDO_SWITCH_JOYCON_PAIR:
       return ButtonPrint::SwappedLetters;

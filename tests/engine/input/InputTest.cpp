@@ -192,6 +192,9 @@ TEST_F(InputTest, NamesButtonsAsTheyArePrinted) {
   EXPECT_EQ(jump->elementName, "A");
   const Controller newer(ControllerKind::Joystick, 0, "Pad", ButtonPrint::LettersAndView);
   EXPECT_EQ(newer.PrintOn(*InputElement::Find(ControllerKind::Joystick, "Start")), "Menu");
+  const Controller newest(ControllerKind::Joystick, 0, "Pad", ButtonPrint::ShapesAndCreate);
+  EXPECT_EQ(newest.PrintOn(*InputElement::Find(ControllerKind::Joystick, "Back")), "Create");
+  EXPECT_EQ(newest.PrintOn(*InputElement::Find(ControllerKind::Joystick, "A")), "Cross");
 }
 
 TEST_F(InputTest, StopsVibratingInTime) {
