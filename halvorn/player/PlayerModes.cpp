@@ -109,7 +109,9 @@ void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {
   GiveHealth(*this, *character);
   if (RunStatistics* run = RunInventory::CurrentStatistics()) {
     if (run->elapsed == 0) run->healthSamples.clear();  // of whom he chose before
-    if (run->healthSamples.empty()) run->AddSample(damageHandler->health);  // its line begins
+    const float health = damageHandler->health;         // from here on its line goes
+    if (run->healthSamples.empty() || run->healthSamples.back().value != health)
+      run->AddSample(health);
   }
   motor->speedScale = character->speedMultiplier;
 }

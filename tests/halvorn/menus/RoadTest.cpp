@@ -620,11 +620,14 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   const auto healthSamples = [] {
     return SaveManager::CurrentRun()->statistics.healthSamples.size();
   };
+  Player().damageHandler->ApplyDamage({.amount = 30});
   const auto samples = healthSamples();
   CloseWindow();  // its machines go too, but that is no victory
-  EXPECT_EQ(healthSamples(), samples) << "nobody has healed him";
+  EXPECT_EQ(healthSamples(), samples + 1) << "he begins anew, and nobody has healed him before";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EnterLevel();
+  EXPECT_EQ(SaveManager::CurrentRun()->statistics.healthSamples.back().value,
+            Player().damageHandler->health);
   EXPECT_EQ(SaveManager::Instance()->profile.currency, 5) << "its coins lie there again";
   EXPECT_FALSE(Player().SequenceContains(Falcon())) << "and so does what he took";
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
