@@ -41,6 +41,8 @@ void PoseSetter::Start() {
 }
 
 void PlayerOffsetPlacer::Start() {
+  begins_ = false;
+  elapsed_ = 0;
   const auto player = PlayerCharacter::Instance();
   if (!parentToPlayer)
     transform->SetPosition(transform->Position() + offset);
@@ -56,6 +58,7 @@ void PlayerOffsetPlacer::Start() {
 }
 
 void PlayerOffsetPlacer::Update() {
+  if (begins_) Start();
   const auto player = PlayerCharacter::Instance();
   if (!player || !followPlayer || elapsed_ >= followDuration) return;
   elapsed_ += Time::deltaTime;

@@ -6,6 +6,7 @@
 #include "engine/base/Quaternion.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
@@ -49,7 +50,7 @@ class PoseSetter : public Behaviour {
 };
 
 /// Appears beside the player, somewhere about a point, and drifts along with him for a moment.
-class PlayerOffsetPlacer : public Behaviour {
+class PlayerOffsetPlacer : public Behaviour, public PoolHooks {
  public:
   Vector3 offset;               ///< from where it was made
   Vector3 randomExtent;         ///< metres, from one side to the other
@@ -59,9 +60,11 @@ class PlayerOffsetPlacer : public Behaviour {
 
  protected:
   void Start() override;
+  void OnSpawned() override { begins_ = true; }
   void Update() override;
 
  private:
+  bool begins_ = false;  ///< anew; its pool may yet place it
   float elapsed_ = 0;
   Vector3 lastPlayerPosition_;
 

@@ -17,6 +17,7 @@
 #include "engine/scene/Scene.h"
 #include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/debris/LooseParts.h"
+#include "halvorn/effects/movers/Placers.h"
 #include "halvorn/effects/movers/SmallMovers.h"
 #include "halvorn/effects/pools/EffectCommon.h"
 #include "halvorn/effects/pools/EffectPool.h"
@@ -102,7 +103,13 @@ TEST(Endings, LetWhatComesFromAPoolBeginAnew) {
   }
   const auto moth = GameObject::CreatePrefab("Moth");
   moth->AddComponent<CircleMotion>()->radius = 1;
+  const auto leaves = GameObject::CreatePrefab("Leaves");
+  leaves->AddComponent<PlayerOffsetPlacer>()->offset = {0, 4, 0};
   for (const float x : {0, 50}) {
+    const auto blown = ObjectPool::SpawnAt(leaves, {x, 0, 0}, Quaternion::Identity);
+    world.Step();
+    EXPECT_EQ(blown->transform->Position(), Vector3(x, 4, 0));
+    ObjectPool::End(blown);
     const auto circles = ObjectPool::SpawnAt(moth, {x, 0, 0}, Quaternion::Identity);
     world.Run(0.1f);
     EXPECT_NEAR(circles->transform->Position().x, x, 1);
