@@ -389,6 +389,17 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
   EXPECT_TRUE(behindAWall);
 }
 
+TEST_F(Gadget, DivesOnWhomHeSeesAndNotIntoTheFloorBeforeHim) {
+  Take("gadgets/gannet");
+  const auto near = world.Spawn("enemies/burr/burr", {0, 0, 8});
+  player->cameraRig->SnapRotation({30, 0});
+  world.Step();
+  Use();
+  world.Run(1.5f);
+  EXPECT_FALSE(near);
+  EXPECT_GT(player->HealthFraction(), 0.9f);
+}
+
 TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
   const auto first = world.Create<NavNode>({20, 2, 0}), second = world.Create<NavNode>({20, 2, 30});
   first->links = {second};
