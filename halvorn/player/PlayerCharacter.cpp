@@ -5,9 +5,11 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Collision.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -231,6 +233,11 @@ void PlayerCharacter::OnControllerColliderHit(const ControllerColliderHit& hit) 
 }
 
 // ---- How he is ---------------------------------------------------------------------------------
+
+Ref<PlayerCharacter> PlayerCharacter::WhoseBody(const Collider& touching) {
+  const bool isBody = touching.gameObject->layer == Layer::Player && !touching.IsTrigger();
+  return isBody ? touching.transform->Root()->GetComponent<PlayerCharacter>() : nullptr;
+}
 
 bool PlayerCharacter::IsDead() const { return hub->Dead.IsActive(); }
 

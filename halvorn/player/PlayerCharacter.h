@@ -118,6 +118,9 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   Ref<WeaponController> toolHolder;               ///< his movement modifier
   std::vector<Ref<WeaponController>> carriedItems;
 
+  /// Who has come to a place with his body. None for limbs of the dead, and for what only his
+  /// weapon reaches.
+  static Ref<PlayerCharacter> WhoseBody(const Collider& touching);
   bool HasStarted() const { return started_; }  ///< it has lived through a frame
   bool IsDead() const;
   float HealthFraction() const;

@@ -129,10 +129,8 @@ void ItemPickup::SetSolid(bool solid) {
 bool ItemPickup::IsDone() const { return taken_ && !(audioSource_ && audioSource_->isPlaying()); }
 
 void ItemPickup::OnTriggerEnter(Collider& other) {
-  const auto root = other.transform->Root();
-  const auto recipient = root->GetComponent<PlayerCharacter>();
-  if (taken_ || !recipient ||
-      !std::count(recipientTags.begin(), recipientTags.end(), root->gameObject->tag))
+  const auto recipient = PlayerCharacter::WhoseBody(other);
+  if (taken_ || !recipient || !std::ranges::count(recipientTags, recipient->gameObject->tag))
     return;
   if (TryGive(*recipient)) {
     taken_ = true;

@@ -2,15 +2,15 @@
 
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
 
 DESCRIBE(TriggerSoundEvent, FIELDS(soundEvent, playerOnly))
 
 void TriggerSoundEvent::OnTriggerEnter(Collider& other) {
-  if (enabled() && (!playerOnly || other.gameObject->layer == Layer::Player))
+  if (enabled() && (!playerOnly || PlayerCharacter::WhoseBody(other)))
     SoundEventManager::PostEvent(soundEvent, gameObject);
 }
 

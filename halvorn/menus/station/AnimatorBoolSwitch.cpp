@@ -62,14 +62,9 @@ void AnimatorBoolSwitch::CloseBoth() {
 
 void AnimatorBoolSwitch::SetBlocker() { exitBlocker->SetEnabled(!entryOpen_ || !exitOpen_); }
 
-static bool IsPlayer(const Collider& other) {
-  const auto player = PlayerCharacter::Instance();
-  return player && other.transform->Root() == player->transform->Root();
-}
-
 void BaseDoorTrigger::OnTriggerEnter(Collider& other) {
-  if (!IsPlayer(other)) return;
-  const auto player = PlayerCharacter::Instance();
+  const auto player = PlayerCharacter::WhoseBody(other);
+  if (!player) return;
   if (entering) {
     EnterBase();
     doors->CloseExit();
@@ -87,8 +82,8 @@ void BaseDoorTrigger::EnterBase() {
 }
 
 void BaseEntryTrigger::OnTriggerEnter(Collider& other) {
-  const auto player = PlayerCharacter::Instance();
-  if (!IsPlayer(other) || player->outOfPlay || !player->runMode) return;
+  const auto player = PlayerCharacter::WhoseBody(other);
+  if (!player || player->outOfPlay || !player->runMode) return;
   const Vector3 legs = player->hub->MotorThrottle.Get();
   player->SetActiveState(true);
   player->hub->MotorThrottle.Set(legs);  // he runs on

@@ -2,7 +2,7 @@
 
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {
@@ -10,8 +10,7 @@ namespace halvorn {
 DESCRIBE(DeviceFixTrigger, FIELDS(device))
 
 void DeviceFixTrigger::OnTriggerEnter(Collider& other) {
-  if (device && other.gameObject->layer == Layer::Player && !device->IsSpent())
-    device->fixedState = true;
+  if (device && PlayerCharacter::WhoseBody(other) && !device->IsSpent()) device->fixedState = true;
 }
 
 }  // namespace halvorn

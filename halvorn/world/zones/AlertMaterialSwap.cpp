@@ -37,7 +37,7 @@ void AlertMaterialSwap::ShowState() {
 }
 
 void AlertMaterialSwap::OnTriggerEnter(Collider& other) {
-  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
+  const auto player = PlayerCharacter::WhoseBody(other);
   if (!player || IsDead()) return;
   player->motor->ApplyLaunchBoost();
   if (Time::time < nextAllowedTime_) return;

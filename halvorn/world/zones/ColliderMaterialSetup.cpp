@@ -37,7 +37,7 @@ void ColliderMaterialSetup::RefreshLook() {
 }
 
 void ColliderMaterialSetup::OnTriggerStay(Collider& other) {
-  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
+  const auto player = PlayerCharacter::WhoseBody(other);
   if (player && !IsSuppressed())
     player->hub->ForceImpact.Send(transform->TransformVector(pushVector / 100 * Time::timeScale));
 }

@@ -42,6 +42,7 @@ void KillVolume::OnTriggerStay(Collider& other) {
 
 void KillVolume::Bite(Collider& other) {
   if (other.gameObject->layer == Layer::Shell) return;
+  if (other.IsTrigger()) return;  // a blade or a beam that reaches in
   if (other.transform->Root()->Name().find(kSpared) != std::string::npos) return;
   const Ref<HealthComponent> victim = HealthComponent::FindFor(&other);
   if (!victim || victim->IsDead()) return;

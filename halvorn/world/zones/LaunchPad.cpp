@@ -6,7 +6,6 @@
 #include "engine/graphics/Gizmos.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -27,8 +26,8 @@ DESCRIBE(PlayerPushField, FIELDS(rampTime, farStrength, nearStrength, outerRadiu
 constexpr float kStepsPerSecond = 60;  ///< the motor counts in these
 
 void LaunchPad::OnTriggerEnter(Collider& other) {
-  if (other.gameObject->layer != Layer::Player || Time::timeScale == 0) return;
-  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
+  if (Time::timeScale == 0) return;
+  const auto player = PlayerCharacter::WhoseBody(other);
   float& readyTime = readyTimes_[Ref(other.gameObject)];
   if (!player || Time::time < readyTime) return;
   readyTime = Time::time + cooldown;

@@ -15,12 +15,8 @@ namespace halvorn {
 DESCRIBE(PlayerStateZone, FIELDS(activate, skipMusic, requireDeviceIdle, device))
 DESCRIBE(WeaponZone, FIELDS(disableWeapons))
 
-static Ref<PlayerCharacter> PlayerOf(const Collider& other) {
-  return other.transform->Root()->GetComponent<PlayerCharacter>();
-}
-
 void PlayerStateZone::OnTriggerEnter(Collider& other) {
-  const auto player = PlayerOf(other);
+  const auto player = PlayerCharacter::WhoseBody(other);
   const auto level = LevelManager::Instance();
   if (!player || !player->runMode || (level && level->IsLevelOver())) return;
   const bool isMoving =
@@ -44,7 +40,7 @@ void PlayerStateZone::ReturnToPlay() {
 }
 
 void WeaponZone::OnTriggerEnter(Collider& other) {
-  const auto player = PlayerOf(other);
+  const auto player = PlayerCharacter::WhoseBody(other);
   if (!player) return;
   disableWeapons ? player->DisableWeapons() : player->EnableWeapons();
 }

@@ -9,7 +9,6 @@
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
@@ -85,8 +84,8 @@ void GrowingBumper::Update() {
 }
 
 void GrowingBumper::OnTriggerEnter(Collider& other) {
-  const auto player = other.transform->Root()->GetComponent<PlayerCharacter>();
-  if (!player || other.gameObject->layer != Layer::Player || !isActiveAndEnabled()) return;
+  const auto player = PlayerCharacter::WhoseBody(other);
+  if (!player || !isActiveAndEnabled()) return;
   const Vector3 way = player->transform->Position() - transform->Position();
   player->motor->AddForce(way.Normalized() * pushSpeed);
   if (collider_) collider_->SetEnabled(false);

@@ -3,9 +3,12 @@
 #include <algorithm>
 
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/world/zones/KillVolume.h"
@@ -63,6 +66,34 @@ TEST_F(Zones, ThrowThePlayerUpAndHealHimOnceInAWhile) {
   }
   EXPECT_GT(highest, 4);
   EXPECT_EQ(player->damageHandler->health, 6);
+}
+
+TEST_F(Zones, DoNothingForTheDead) {
+  world.Spawn("devices/spring", {0, 0, 20});
+  Make<PlayerStateZone>({0, 1, 20})->activate = true;
+  player->motor->SetPosition({0, 4, 20});
+  player->lethalProtectionUsed = true;
+  player->damageHandler->ApplyDamage({.amount = player->damageHandler->health});
+  world.Run(1.5f);
+  ASSERT_LT(player->cameraRig->transform->Position().y, 1.5f) << "he has fallen into them";
+  EXPECT_EQ(player->damageHandler->health, 0);
+  EXPECT_FALSE(player->outOfPlay);
+}
+
+TEST_F(Zones, DoNothingForWhomOnlyABladeReachesThem) {
+  Box({0, 1, 1}, {10, 0.6f, 0.2f});  // a rail
+  world.Spawn("devices/spring", {0, 0, 2.9f});
+  const auto coin = world.Spawn("props/coin", {0, 1, 2.2f});
+  Make<KillVolume>({0, 1, 3.7f});
+  player->GetEquipSlot(0)->Equip(Resources::Load<WeaponItem>("weapons/shrike"));
+  world.Run(0.5f);
+  Fire(0.3f);
+  EXPECT_LT(Highest(1), 0.5f);
+  EXPECT_EQ(player->HealthFraction(), 1);
+  EXPECT_TRUE(coin);
+  Make<PlayerStateZone>({0, 1, 3.7f})->activate = true;
+  Fire(0.3f);
+  EXPECT_FALSE(player->outOfPlay);
 }
 
 TEST_F(Zones, ThrowWhoeverJumpsWithThemAsHigh) {
