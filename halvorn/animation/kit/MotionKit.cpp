@@ -26,7 +26,10 @@ AT_START(Frame::On(Frame::kAnimation, &TickWhenDue<true>));
 AT_START(Frame::On(Frame::kPhysics, [] { MotionKitManager::FixedTick(Time::fixedDeltaTime); }));
 
 void MotionKitBehaviour::OnEnable() { MotionKitManager::Add(*this); }
-void MotionKitBehaviour::OnDisable() { MotionKitManager::Remove(*this); }
+void MotionKitBehaviour::OnDisable() {
+  if (!MotionKitManager::Remove(*this))
+    Log::Error("It never ran: its OnEnable must call that of MotionKitBehaviour", this);
+}
 
 void MotionKitManager::Add(MotionKitBehaviour& behaviour) { behaviours_->push_back(&behaviour); }
 
