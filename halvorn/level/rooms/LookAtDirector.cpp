@@ -9,6 +9,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -24,6 +25,15 @@ void LookAtDirector::FindMatching() {
       if (body.flyingAgent && body.tracker) travellers.push_back(&body);
 }
 
+/// Awake, it turns off to the node after next before it is at the next one, and bumps into what
+/// stands in that corner. Nothing holds a sleeper: it would go through, and might wake in there.
+static bool MayTurnOff(const FlyingAgent& agent, float step) {
+  const auto after = agent.path.size() > 1 ? agent.path[1] : nullptr;
+  const Vector3 place = agent.transform->Position();
+  return !after || Vector3::Distance(place, agent.path[0]->transform->Position()) < step ||
+         !SceneObjectUtility::IsLineBlocked(place, after->transform->Position());
+}
+
 void LookAtDirector::FixedUpdate() {
   if (CheatCommands::bodiesFrozen) return;
   for (StunnableBody& body : Alive(travellers)) {
@@ -34,8 +44,9 @@ void LookAtDirector::FixedUpdate() {
     if (!next) continue;
     Transform& place = *body.transform;
     place.LookAt(next->transform->Position());
-    place.SetPosition(place.Position() + place.Forward() * agent.maxSpeed * Time::deltaTime);
-    agent.PruneMembers();
+    const float step = agent.maxSpeed * Time::deltaTime;
+    place.SetPosition(place.Position() + place.Forward() * step);
+    if (MayTurnOff(agent, step)) agent.PruneMembers();
   }
 }
 

@@ -46,6 +46,15 @@ TEST_F(SleepingTraveller, GoesOnNextDoorToThePlayer) {
   EXPECT_GT(body->transform->Position().z, 9);
 }
 
+TEST_F(SleepingTraveller, GoesRoundWhatStandsInACorner) {
+  const Bounds pillar = Box({42, 5, 10}, {3, 20, 10})->WorldBounds();
+  for (int frame = 0; frame < 4 * 60; ++frame) {
+    world.Step();
+    ASSERT_FALSE(pillar.Contains(body->transform->Position())) << "after " << frame << " frames";
+  }
+  EXPECT_GT(body->transform->Position().z, 15);
+}
+
 TEST_F(SleepingTraveller, StaysWhereItIsWithoutATarget) {
   body->tracker->ClearTarget();
   world.Run(1);
