@@ -293,3 +293,13 @@ TEST(Modules, KeepOutWhoIsPushedOnWhileHeTouchesAFloor) {
     Object::DestroyImmediate(body->gameObject);
   }
 }
+
+TEST(Modules, HoldDropsThatFallFarOntoTheirFloor) {
+  World world;
+  world.Spawn("modules/hall/gate");  // its floor is at -20
+  std::vector<Ref<GameObject>> drops;
+  for (int i = 0; i < 24; ++i)
+    drops.push_back(world.Spawn("props/drop", {i % 8 * 2.f - 7, 5 + i * 0.13f, i / 8 * 2.f - 7}));
+  world.Run(4);
+  for (const Ref<GameObject> drop : drops) EXPECT_GT(drop->transform->Position().y, -20.1f);
+}
