@@ -5,7 +5,7 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Layers.h"
-#include "halvorn/util/objects/SeenSurface.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {

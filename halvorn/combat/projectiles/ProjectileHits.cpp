@@ -15,6 +15,7 @@
 #include "halvorn/combat/damage/SparedByName.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
@@ -27,7 +28,6 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
-#include "halvorn/util/objects/SeenSurface.h"
 #include "halvorn/world/movers/TransformFollower.h"
 
 namespace halvorn {

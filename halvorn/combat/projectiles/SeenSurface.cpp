@@ -1,4 +1,4 @@
-#include "halvorn/util/objects/SeenSurface.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
