@@ -138,11 +138,11 @@ void Shopper::ChooseKit(Hands& hands) {
     wishedKit_ = static_cast<int>(kit - kits.begin());
   while (wishedKit_ < 0) {
     const int drawn = dice_.Range(0, static_cast<int>(kits.size()));
-    if (CollectionViewer::IsOwned(*kits[drawn])) wishedKit_ = drawn;
+    if (kits[drawn]->IsOwned()) wishedKit_ = drawn;
   }
   if (viewer.Index() != wishedKit_)
     return hands.Tap(viewer.Index() < wishedKit_ ? KeyCode::RightArrow : KeyCode::LeftArrow);
-  if (CollectionViewer::IsOwned(*kits[wishedKit_])) {
+  if (kits[wishedKit_]->IsOwned()) {
     hands.Hold(KeyCode::Return, false);
     return hands.Tap(KeyCode::Return, 1);
   }

@@ -122,15 +122,10 @@ void CollectionViewer::RefreshCurrency() {
 Ref<ContentCatalog> CollectionViewer::FindOffer() {
   Ref<ContentCatalog> best;
   for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll())
-    if (!IsOwned(*kit) && RunInventory::Instance()->ContainsId(kit->unlockKey) &&
+    if (!kit->IsOwned() && RunInventory::Instance()->ContainsId(kit->unlockKey) &&
         (!best || kit->valueA < best->valueA))
       best = kit;
   return best;
-}
-
-bool CollectionViewer::IsOwned(const ContentCatalog& kit) {
-  const auto& names = SaveManager::Instance()->profile.discoveredNames;
-  return std::ranges::find(names, kit.Name()) != names.end();
 }
 
 void CollectionViewer::BuildIcons() {
@@ -141,7 +136,7 @@ void CollectionViewer::BuildIcons() {
   choose.operation = "StepTo";
   choose.hasConstant = true;
   for (const auto& kit : kits_) {
-    const bool isOwned = IsOwned(*kit);
+    const bool isOwned = kit->IsOwned();
     const auto icon = Instantiate(iconPrefab, iconParent);
     icon->icon->sprite = isOwned || !lockedIcon ? kit->icon : lockedIcon;
     isOwned ? icon->UseUsualShadow() : icon->UseNeutralShadow();
@@ -175,14 +170,14 @@ void CollectionViewer::ShowKit(int index) {
   }
 
   for (int i = 0; i < static_cast<int>(icons_.size()); ++i) {
-    const bool isOwned = IsOwned(*kits_[i]);
+    const bool isOwned = kits_[i]->IsOwned();
     isOwned || i == index ? icons_[i]->FadeOutAll(0.4f) : icons_[i]->FadeInAll(0.2f);
     if (const auto look = icons_[i]->GetComponent<ChosenLook>()) look->Show(i == index);
   }
   if (const auto arc = iconParent->GetComponent<SunArc>()) arc->chosen = index;
   BuildPreview(kit);
 
-  const bool isOwned = IsOwned(*kit);
+  const bool isOwned = kit->IsOwned();
   lockedOverlay->SetActive(!isOwned && available_);
   buyPrompt->SetActive(isOwned || CanBuy());
   priceText->text = TextFormat::FormatNonZero(kit->valueA);
@@ -278,13 +273,13 @@ void CollectionViewer::StepTo(int index) {
 }
 
 bool CollectionViewer::CanBuy() const {
-  return available_ && !IsOwned(*kits_[index_]) &&
+  return available_ && !kits_[index_]->IsOwned() &&
          SaveManager::Instance()->profile.currency >= kits_[index_]->valueA;
 }
 
 void CollectionViewer::Confirm() {
   if (hold_.IsOn()) return;
-  if (IsOwned(*kits_[index_])) return SelectKit();
+  if (kits_[index_]->IsOwned()) return SelectKit();
   if (CanBuy())
     unlockRoutine_ = StartCoroutine(HoldToBuy());
   else

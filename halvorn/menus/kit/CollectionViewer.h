@@ -69,7 +69,6 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   void Back() override;
   void ShowKit(int index);
   void StepTo(int index);  ///< as far as there are any
-  static bool IsOwned(const ContentCatalog& kit);
   /// The cheapest one that waits for his coins; may be none.
   static Ref<ContentCatalog> FindOffer();
 

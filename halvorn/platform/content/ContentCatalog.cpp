@@ -9,6 +9,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
@@ -35,6 +36,11 @@ bool ContentCatalog::Contains(const Object& item) const {
                        [&](const auto& held) { return held.Id() == item.Id(); });
   };
   return has(startingItems) || has(containerItems) || has(heldItems);
+}
+
+bool ContentCatalog::IsOwned() const {
+  const auto& names = SaveManager::Instance()->profile.discoveredNames;
+  return std::ranges::find(names, Name()) != names.end();
 }
 
 /// Plays where nobody else is left.

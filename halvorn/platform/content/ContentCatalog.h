@@ -39,6 +39,8 @@ class ContentCatalog : public Asset {
   std::string Description() const;
   /// Whether he has it from the start.
   bool Contains(const Object& item) const;
+  /// Whether the player may be him: he has been bought, or was there from the start.
+  bool IsOwned() const;
 
   /// All characters in their order, at least one.
   static std::vector<Ref<ContentCatalog>> GetAll();

@@ -7,7 +7,6 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
-#include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -233,7 +232,7 @@ void ItemPoolManager::RestoreRun(SaveManager& saves) {
   for (const std::string& name : ContentRollSettings::Instance()->initialDiscoveries)
     addOnce(profile.discoveredNames, name);
   const auto kits = ContentCatalog::GetAll();
-  if (std::ranges::none_of(kits, [](const auto& kit) { return CollectionViewer::IsOwned(*kit); }))
+  if (std::ranges::none_of(kits, [](const auto& kit) { return kit->IsOwned(); }))
     addOnce(profile.discoveredNames, kits.front()->Name());  // or he could never go on
   for (const Ref<ContentDefinition>& item : pool)
     if (item->unlockedByDefault) addOnce(profile.ownedNames, item->Id());

@@ -548,7 +548,7 @@ TEST_F(ShopDeathTest, LosesNoKitWhenTheGameIsKilled) {
     EXPECT_EXIT(BuyAndCrash(true, frames, isWritten), testing::ExitedWithCode(0), "");
     ShopVisit base;
     const auto fencer = Resources::Load<ContentCatalog>("characters/Fencer");
-    const bool isBought = CollectionViewer::IsOwned(*fencer);
+    const bool isBought = fencer->IsOwned();
     EXPECT_EQ(base.Profile().currency, kCoins - isBought * fencer->valueA) << frames;
   }
 }

@@ -74,7 +74,7 @@ class WayBack : public testing::Test {
     const auto& kits = viewer->Kits();
     const auto kit = std::ranges::find_if(kits, [&](const auto& it) { return it->Name() == name; });
     viewer->StepTo(static_cast<int>(kit - kits.begin()));
-    Hold(KeyCode::Return, CollectionViewer::IsOwned(**kit) ? 0.05f : 1.3f);
+    Hold(KeyCode::Return, (*kit)->IsOwned() ? 0.05f : 1.3f);
     if (viewer->IsCurrent()) Hold(KeyCode::Return, 0.05f);
     world.Run(1);
   }
@@ -117,7 +117,7 @@ TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
     EXPECT_TRUE(Player().inputHandler->inputAllowed);
     EXPECT_EQ(Profile().currency, kPurse);
     EXPECT_TRUE(PlayerDockStation::NeedsChoice());
-    EXPECT_FALSE(CollectionViewer::IsOwned(*Resources::Load<ContentCatalog>("characters/Fencer")));
+    EXPECT_FALSE(Resources::Load<ContentCatalog>("characters/Fencer")->IsOwned());
     const auto& items = Profile().currentRun.items;
     ASSERT_EQ(items.size(), 1u) << "what he has bought at the counter is still his";
     EXPECT_EQ(items[0].itemId, "falcon");
@@ -158,7 +158,7 @@ TEST_F(WayBack, GivesHisCoinsBackHoweverHeCameToTakeTheKit) {
   Choose("Fencer");
   GoBack();
   EXPECT_EQ(Profile().currency, kPurse);
-  EXPECT_FALSE(CollectionViewer::IsOwned(*Resources::Load<ContentCatalog>("characters/Fencer")));
+  EXPECT_FALSE(Resources::Load<ContentCatalog>("characters/Fencer")->IsOwned());
 }
 
 TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
