@@ -8,17 +8,12 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/combat/projectiles/Explosion.h"
+#include "halvorn/combat/damage/Attacker.h"
 #include "halvorn/core/DamageInfo.h"
-#include "halvorn/enemies/great/EnemyBase.h"
-#include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
-#include "halvorn/run/level/ItemRoster.h"
-#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
@@ -38,54 +33,6 @@ RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirst
        loadout, kitReceipt, kitsBought, carriedValue, foundCurrency, statistics, runOver,
        segmentComplete, newestDiscovery)
 
-/// Whose shot or blast it was, if he is gone by now; empty if nobody can tell.
-static std::string NameOfTheFallen(const DamageInfo& damage) {
-  if (const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get()))
-    return Localizer::Translate(weapon->displayNameFallback, "Things");
-  if (!damage.source) return {};
-  if (const auto blast = damage.source->GetComponent<Explosion>()) return blast->OwnerName();
-  return damage.source->GetComponent<AreaDamageActor>() ? Localizer::Translate("A ring of fire")
-                                                        : "";
-}
-
-/// Parts of great machines hang beside their bodies. What burns in a room belongs to nobody there.
-static Ref<StunnableBody> BodyOf(const Transform& part) {
-  if (const auto body = part.GetComponentInParent<StunnableBody>()) return body;
-  const auto root = part.Root();
-  return root->GetComponentInChildren<EnemyBase>() ? root->GetComponentInChildren<StunnableBody>()
-                                                   : nullptr;
-}
-
-/// What machines fire has their name.
-static std::string AdviceOnShots(const ContentDefinition& weapon) {
-  const auto roster = ItemRoster::Instance();
-  if (!roster) return {};
-  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
-    for (const ModuleIdentity& machine : Alive(*list))
-      if (machine.BodyEntry() == weapon.displayNameFallback) return machine.GetDescription();
-  return {};
-}
-
-static std::string AdviceOn(const DamageInfo& damage) {
-  const auto body = damage.instigator ? BodyOf(*damage.instigator) : nullptr;
-  if (body) return body->isPlayerBody ? "" : body->GetLocalizedDescription();
-  if (const auto blast = damage.source ? damage.source->GetComponent<Explosion>() : nullptr)
-    return blast->OwnerAdvice();
-  const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get());
-  return weapon ? AdviceOnShots(*weapon) : "";
-}
-
-static std::string NameOf(const DamageInfo& damage) {
-  if (!damage.instigator) return Localizer::Translate("A fall");
-  const auto body = BodyOf(*damage.instigator);
-  if (!body) return NameOfTheFallen(damage);
-  if (!body->isPlayerBody) return body->GetLocalizedName();
-  if (const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get()))
-    return Format(Localizer::Translate("Your own {0}"), weapon->DisplayName());
-  const bool isBlast = damage.source && damage.source->Root() != damage.instigator->Root();
-  return Localizer::Translate(isBlast ? "Your own blast" : "A maw");
-}
-
 /// Whoever ends it with a last graze may be the least to learn about.
 void RunStatistics::Remember(float amount) {
   constexpr float kLife = 10, kFarMore = 2;  // hit points; times as much
@@ -99,9 +46,9 @@ void RunStatistics::Remember(float amount) {
 }
 
 float RunStatistics::AddAmount(const DamageInfo& damage) {
-  if (const std::string who = NameOf(damage); !who.empty()) {
-    lastAttacker = who;
-    advice = AdviceOn(damage);
+  if (const auto [name, about] = Attacker::Of(damage); !name.empty()) {
+    lastAttacker = name;
+    advice = about;
     Remember(damage.amount);
   }
   return damageTaken += damage.amount;
