@@ -168,7 +168,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   Ref<Label> counterText, counterLabel;  ///< his keys: the number, and a line that names them
   Ref<Label> nameText;  ///< the player's name, for pictures of a game that is being made
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void ShowPanelA(float seconds) { ShowCoins(seconds); }
   void HidePanelA(float seconds) { HideCoins(seconds); }
   void FlashPanelA() { FlashCoins(); }

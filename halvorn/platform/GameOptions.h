@@ -48,7 +48,7 @@ struct GameOptions : KeyedIntRecord {
     return interactHoldAfterUse ? press : hold;
   }
 
-  // What the older names stand for. Those of marks are read by HudIndicatorSettings.
+  // What options without a telling name stand for. Those of marks are read by HudIndicatorSettings.
   bool HasAimAssist() const { return optionToggleB; }
   float AimAssist() const { return static_cast<float>(optionValueA) / 60; }  ///< 1 pulls fully
   bool SmoothsLook() const { return optionToggleC; }

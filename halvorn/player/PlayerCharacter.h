@@ -251,7 +251,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   /// Throws him where the eye looks, or to another side of it: x to the right, y forward.
   void ApplyDashImpulse(float force, Vector2 direction = {0, 1}) { flight_.Push(force, direction); }
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void ApplyViewPresetA() { UsePresentedView(); }
   void ApplyViewPresetB() { UseBoardView(); }
   bool IsCurrentAreaOfKind() const { return IsAtStart(); }

@@ -70,7 +70,7 @@ struct SharedHelpers {
   static Gradient BlendGradientKeys(const Gradient& a, const Gradient& b, float t,
                                     bool skipAlphaTimes, bool skipColourTimes);
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   static void LogColouredA(std::string_view text) { LogAnswer(text); }
   static void LogColouredB(std::string_view text) { LogEvent(text); }
 };

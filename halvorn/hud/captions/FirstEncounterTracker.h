@@ -39,7 +39,7 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   /// Whether a caption is shown that pauses the game.
   static bool IsCaptionPausing();
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   static bool PanelState() { return IsCaptionPausing(); }
 
  private:

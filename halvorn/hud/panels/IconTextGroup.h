@@ -39,7 +39,7 @@ class IconTextGroup : public Behaviour {
   void UseNeutralShadow();  ///< can't be had
   void UseAccentShadow();   ///< better than others
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void ApplyPaletteColorA() { UseLowShadow(); }
   void ApplyPaletteColorB() { UseUsualShadow(); }
   void ApplyPaletteColorC() { UseNeutralShadow(); }

@@ -74,7 +74,7 @@ class WeaponHudPanel : public Behaviour {
   /// Whether its words matter: what it is called, as long as that is new, and what to do with it.
   bool HasNews() const;
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void SwitchToLayout1() { ShowReady(); }
   void SwitchToLayout2() { ShowRunningOut(); }
   void SwitchToLayout3() { ShowEmpty(); }

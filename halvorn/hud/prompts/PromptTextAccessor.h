@@ -20,7 +20,7 @@ class PromptTextAccessor : public Behaviour {
   Ref<PromptWidget> ShowTextPrompt();   ///< with a text
   Ref<PromptWidget> ShowPlainPrompt();  ///< plain
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   Ref<PromptWidget> ShowPromptA() { return ShowTextPrompt(); }
   Ref<PromptWidget> ShowPromptB() { return ShowPlainPrompt(); }
 

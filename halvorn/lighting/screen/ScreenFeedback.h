@@ -45,7 +45,7 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
   void StopSpeedFeedback();
   bool speedFeedbackActive = false;
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void PlayColourPulse() { PlayCoolPulse(); }
   void PlayColourPulseB() { PlayHotPulse(); }
   void PlayColourFade() { EndPulse(); }

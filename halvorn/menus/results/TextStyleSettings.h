@@ -37,7 +37,7 @@ struct TextStyleHelper {
   static void ShowAsChosen(Label& text);
   static void ApplyStyleD(Label& text);
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   static void ApplyStyleA(Label& text) { ShowAsReached(text); }
   static void ApplyStyleB(Label& text) { ShowAsMissed(text); }
   static void ApplyStyleC(Label& text) { ShowAsChosen(text); }

@@ -52,7 +52,7 @@ class EntryDetailPanel : public PanelLookupHelper {
   /// Whether the selected thing could be paid for and taken along right now.
   bool CanBuy();
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void ShowSpecial() { ShowEmptyHand(); }
 
  protected:

@@ -67,7 +67,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
 
   void LogProfile() const;
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   static bool ProfileFlag() { return KnowsIntroduction(); }
 
  protected:

@@ -64,7 +64,7 @@ class AudioStateController : public SingletonBehaviour<AudioStateController> {
 
   bool levelMusicStarted = false;
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void ApplyStateNow() { BeginFight(); }
   void ScheduleStateRestore() { EndFight(); }
   void SetStateB() { BeginLastChance(); }

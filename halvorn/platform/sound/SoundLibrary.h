@@ -64,7 +64,7 @@ class SoundLibrary : public SingletonBehaviour<SoundLibrary> {
   static void PlayLiftOpen() { Play(&SoundLibrary::menuCueF); }
   static void PlayLiftClose() { Play(&SoundLibrary::menuCueG); }
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   static void PlayObjectCueA(Ref<GameObject> on) { PlayPickUp(on); }
   static void PlayObjectCueB(Ref<GameObject> on = {}) { PlayDenied(on); }
   static void PlayObjectCueC(Ref<GameObject> on) { PlayUnlock(on); }

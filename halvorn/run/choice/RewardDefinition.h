@@ -32,7 +32,7 @@ struct ContentEntry {
   bool IsEmpty() const { return nameKey.empty(); }
   bool IsMainThing() const;  ///< the level is about it
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   bool IsKindZeroOrThirteen() const { return IsMainThing(); }
 };
 

@@ -139,7 +139,7 @@ struct TweenUtility {
   static Routine RotateSlerpRoutine(Ref<PlayerCharacter> player, Quaternion rotation, bool unscaled,
                                     float duration, int easingType);
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   static RoutineHandle FadePostEffectA(Ref<PostProcessVolume> volume, float duration,
                                        float focalLength) {
     return FadeBlur(volume, duration, focalLength);

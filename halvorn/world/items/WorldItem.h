@@ -98,7 +98,7 @@ class WorldItem : public Behaviour {
   /// Whether the level is about it.
   bool IsMainThing() const { return kind == WorldItemKind::Objective || IsGreatMachine(); }
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   bool IsKindThirteen() const { return IsGreatMachine(); }
   bool IsKindZeroOrThirteen() const { return IsMainThing(); }
 

@@ -117,7 +117,7 @@ class TetherSegment : public Behaviour {
   void BeginVanish();  ///< and appears at its anchor
   void Reattach();     ///< heavy from now on, without plates
 
-  // The same under the names that data and older code know.
+  // Further names for the same; the game uses those above.
   void SetChildFlagForChain(bool hidden) { SetHiddenOnMapForChain(hidden); }
 
  protected:
