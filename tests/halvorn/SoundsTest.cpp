@@ -58,7 +58,7 @@ TEST(Sounds, ThatThingsAskForAreInABank) {
       const auto& event = *static_cast<const std::string*>(field.address(thing.Get()));
       if (event.empty()) continue;
       EXPECT_TRUE(known.contains(event) || known.contains(event + "_Empty"))
-          << thing->Name() << ", " << field.name << ": " << event;
+          << thing->Name() << ", " << field.name << ": no bank has \"" << event << "\"";
       ++count;
     }
   EXPECT_GT(count, 200);
