@@ -58,6 +58,7 @@ void OverlayCaptionPanel::Awake() {
 // ---- The whole ---------------------------------------------------------------------------------
 
 void OverlayCaptionPanel::ResetPanels() {
+  ForgetUnread();
   queued_ = {};
   ClearTexts();
   StopPausing();
@@ -71,8 +72,18 @@ void OverlayCaptionPanel::ResetPanels() {
   if (const auto sound = AudioStateController::Instance()) sound->EndCaption();
 }
 
+void OverlayCaptionPanel::ForgetUnread() {
+  const auto saves = SaveManager::Instance();
+  if (!std::exchange(isNew_, false) || !sequence || !saves) return;
+  const CaptionLine* line = CurrentLine();
+  const bool isRead = !line || (line == &sequence->lines.back() && stage_ == Stage::Waiting &&
+                                timer_ > ReadingTime(*line) / 2);
+  if (!isRead) std::erase(saves->profile.seenEncounterNames, sequence->Name());
+}
+
 /// Music steps back for captions, and outlives them.
 void OverlayCaptionPanel::OnDestroy() {
+  ForgetUnread();
   SingletonBehaviour::OnDestroy();
   if (const auto sound = AudioStateController::Instance()) sound->EndCaption();
 }
@@ -105,7 +116,8 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
     queued_ = next;
     return;
   }
-  if (const auto saves = SaveManager::Instance()) saves->profile.MarkSeen(next->Name());
+  ForgetUnread();
+  if (const auto saves = SaveManager::Instance()) isNew_ = saves->profile.MarkSeen(next->Name());
   LogIfAsked("shows ", next->Name());
   const Ref<RectTransform> before = anchor_;
   ClearTexts();
@@ -367,12 +379,16 @@ void OverlayCaptionPanel::TellIfStuck(const CaptionLine& line) const {
                  sequence.Get());
 }
 
+/// Seconds from when it stands there in full.
+float OverlayCaptionPanel::ReadingTime(const CaptionLine& line) const {
+  const int letters = lineText ? lineText->CharacterCount() : 0;
+  return std::max(minLineTime, readTime * letters) * line.StayOrDefault();
+}
+
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {
   const bool speaks = line.voice && voiceSource && voiceSource->isPlaying() &&  // not only hums
                       !CheatCommands::captionsIgnoreVoice;
-  const int letters = lineText ? lineText->CharacterCount() : 0;
-  return IsDone(line) && !speaks &&
-         timer_ > std::max(minLineTime, readTime * letters) * line.StayOrDefault();
+  return IsDone(line) && !speaks && timer_ > ReadingTime(line);
 }
 
 void OverlayCaptionPanel::NextLine() {

@@ -102,6 +102,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void FollowLayout();
   /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
+  /// For whoever cuts it off: what the player had no time to read is new to him next time, too.
+  void ForgetUnread();
   void NextLine();
 
  protected:
@@ -131,6 +133,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void TypeLetter();
   void FinishTyping();
   bool IsDone(const CaptionLine& line) const;
+  float ReadingTime(const CaptionLine& line) const;
   bool MayGoOn(const CaptionLine& line) const;
   void TellIfStuck(const CaptionLine& line) const;
   void Close();
@@ -147,6 +150,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   int line_ = 0, visible_ = 0;
   float charFactor_ = 1, noiseTimer_ = 0;
   bool pausesGame_ = false;
+  bool isNew_ = false;  ///< he hasn't seen this sequence before
   bool suspended_ = false;
   bool usesJoystick_ = false;              ///< in the last frame
   std::vector<std::string> reportedKeys_;  ///< in this frame

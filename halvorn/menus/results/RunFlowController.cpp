@@ -10,7 +10,6 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
-#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -360,9 +359,7 @@ static void EndAdvice() {
   for (const CaptionList* advice :
        {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
     if (std::ranges::count(*advice, captions->sequence)) {
-      const bool isHeard = !captions->lineText || !captions->lineText->text.empty();
-      if (!isHeard)  // he was quicker, and gets it with the next choice
-        std::erase(SaveManager::Instance()->profile.seenEncounterNames, captions->sequence->Name());
+      captions->ForgetUnread();  // whoever was quicker gets it with the next choice
       while (captions->CurrentLine()) captions->NextLine();
     }
 }

@@ -15,6 +15,7 @@
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "tests/halvorn/Arena.h"
 
@@ -74,6 +75,21 @@ TEST_F(Captions, StandStillUnderAMenu) {
   FirstEncounterTracker::SetSilence(panel, false);
   world.Run(5);
   EXPECT_EQ(panel->lineText->text, "Faster");
+}
+
+/// Whoever died in the middle of a lesson never heard its end.
+TEST_F(Captions, AreNewAgainWhenTheyWereCutOff) {
+  world.Create<SaveManager>();
+  const Ref<CaptionSequence> lesson = Resources::Load<CaptionSequence>("captions/first-level");
+  const auto tellFor = [&](float seconds) {
+    tracker->Show(lesson, false, false);
+    world.Run(seconds);
+    panel->ResetPanels();
+    return tracker->HasSeen(lesson);
+  };
+  EXPECT_FALSE(tellFor(7));  // its second line
+  EXPECT_TRUE(tellFor(20));
+  EXPECT_TRUE(tellFor(1)) << "he knows it by now";
 }
 
 /// The same panel as players have it, with somebody who presses keys.
