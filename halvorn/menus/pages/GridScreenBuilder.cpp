@@ -110,10 +110,9 @@ void GridScreenBuilder::BuildItems() {
   std::ranges::stable_sort(all, IsOfLowerKind);
   std::stable_partition(all.begin(), all.end(),
                         [](const auto& item) { return item->IsGreatMachine(); });
-  const auto key = std::ranges::find_if(all, [](const auto& item) { return item->IsMainThing(); });
-  keyItemText->text = key != all.end() ? (*key)->GetLocalizedName() : "";
   for (const WorldItem& item : Alive(all)) AddIcon(items).SetItem(item);
   MarkTakenItems();
+  keyItemText->text = NamesLeft();
   items.countRow->SetLabel(Translate("Your list"));
   items.countRow->SetValueText(Text(level->worldItems.size()));
 }
@@ -130,6 +129,18 @@ void GridScreenBuilder::MarkTakenItems() {
     else
       present.erase(found);
   }
+}
+
+/// What the level is about comes first; equal things once, as on the board.
+std::string GridScreenBuilder::NamesLeft() const {
+  std::string names, last;
+  for (const GridIcon& icon : Alive(items.icons)) {
+    const std::string name = icon.item->GetLocalizedName();
+    if (icon.IsTaken() || name == last) continue;
+    names += Text(names.empty() ? "" : ", ", name);
+    last = name;
+  }
+  return names;
 }
 
 void GridScreenBuilder::BuildActors() {

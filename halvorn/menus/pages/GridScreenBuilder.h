@@ -39,7 +39,7 @@ class GridScreenBuilder : public Behaviour {
   Ref<InfoRow> summaryRow;                     ///< how the level is won; the first to be chosen
   std::vector<Ref<ModifierRow>> modifierRows;  ///< three
   Grid items, actors, stands;
-  Ref<Label> keyItemText;                    ///< what the level is about
+  Ref<Label> keyItemText;                    ///< names what is left of the items
   Ref<InfoRow> openCountRow;                 ///< what heals and is left; hidden when there is none
   Ref<InfoRow> firstDoneRow, secondDoneRow;  ///< the two kinds of machines, where there are both
   Ref<InfoRow> completionRow;                ///< the part of the machines that is beaten
@@ -65,6 +65,7 @@ class GridScreenBuilder : public Behaviour {
   void BuildHead();
   void BuildItems();
   void MarkTakenItems();
+  std::string NamesLeft() const;
   void BuildActors();
   void BuildStands();
   void BuildFoot();

@@ -14,6 +14,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/menus/Legible.h"
 
@@ -66,6 +67,20 @@ TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
   EXPECT_EQ(Chosen(), last) << "nobody sees it any more";
   Tap(KeyCode::Tab);
   EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
+}
+
+/// "Old sun 2" stood for an old sun and a horn.
+TEST_F(Overview, NamesWhatIsLeftOfTheList) {
+  Tap(KeyCode::Tab);
+  for (const std::string_view thing : {"props/horn", "props/sun", "props/sun"})
+    level->itemPrefabs.push_back(world.Spawn(thing, {0, 0, -60})->GetComponent<WorldItem>());
+  world.Run(0.2f);
+  Tap(KeyCode::Tab);
+  EXPECT_EQ(grid->keyItemText->text, "Old sun, Horn");
+  Tap(KeyCode::Tab);
+  std::erase(level->worldItems, level->itemPrefabs[0]);
+  Tap(KeyCode::Tab);
+  EXPECT_EQ(grid->keyItemText->text, "Old sun");
 }
 
 TEST_F(Overview, StaysWhereThePointerIsWhileHeRunsOn) {
