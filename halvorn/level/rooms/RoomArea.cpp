@@ -37,8 +37,12 @@ bool RoomArea::ContainsComponent(Ref<Component> component) {
 bool RoomArea::ContainsGameObject(Ref<GameObject> object) {
   return ContainsTransform(object->transform);
 }
+/// Rooms meet in the middle of a door, where rounding may leave a gap between them.
 bool RoomArea::ContainsTransform(Ref<Transform> place) {
-  return Bounds().Contains(place->Position());
+  constexpr float kSeam = 0.001f;  // metres
+  engine::Bounds bounds = Bounds();
+  bounds.Expand(kSeam);
+  return bounds.Contains(place->Position());
 }
 
 void RoomArea::RefreshBodies() {

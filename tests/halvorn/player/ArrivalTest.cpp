@@ -7,7 +7,19 @@
 namespace halvorn {
 namespace {
 
-class Arrival : public Arena {};
+class Arrival : public Arena {
+ protected:
+  /// Twenty metres long, wide and high.
+  Ref<Room> Hall(Vector3 middle) {
+    const auto hall = world.Create<Room>(middle);
+    const auto space = hall->gameObject->AddComponent<BoxCollider>();
+    space->SetSize({20, 20, 20});
+    space->SetEnabled(false);
+    hall->volume = space;
+    level->levelRooms.push_back(hall);
+    return hall;
+  }
+};
 
 TEST_F(Arrival, TakesThePlayerThereOnce) {
   auto point = world.Create<PlayerArrivalPoint>({10, 0.1f, 20});
@@ -43,12 +55,7 @@ TEST_F(Arrival, LeavesHimFreeToGo) {
 
 /// What he has thrown into a hall can be set off from outside, and the other way round.
 TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
-  const auto hall = world.Create<Room>({0, 0, 50});
-  const auto space = hall->gameObject->AddComponent<BoxCollider>();
-  space->SetSize({20, 20, 20});
-  space->SetEnabled(false);
-  hall->volume = space;
-  level->levelRooms.push_back(hall);
+  const auto hall = Hall({0, 0, 50});
   player->SetActiveState(true);
   world.Create<PlayerArrivalPoint>({40, 0.1f, 0});
   world.Step();
@@ -60,6 +67,15 @@ TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
   world.Create<PlayerArrivalPoint>({40, 0.1f, 0});
   world.Step(), world.Step();
   EXPECT_TRUE(player->outOfPlay) << "nothing would hold him there";
+}
+
+/// As rounding leaves them: he flew about in there without his weapons.
+TEST_F(Arrival, KeepsHimInPlayInADoorBetweenHallsThatHardlyMeet) {
+  Hall({0, 0, 40});
+  Hall({0, 0, 60.00002f});
+  world.Create<PlayerArrivalPoint>({0, 0.1f, 50.00001f});
+  world.Step(), world.Step();
+  EXPECT_FALSE(player->outOfPlay);
 }
 
 TEST_F(Arrival, FindsAnyDoorThereIs) {
