@@ -48,6 +48,15 @@ const std::vector<Json>& Inside(const Json& node, std::string_view key, Json::Sh
   return json ? json->items : nothing;
 }
 
+/// What may be overridden below it, as Transform::Find wants it.
+void ListPaths(const Transform& top, const std::string& before, std::vector<std::string>& paths) {
+  for (const Transform* child : top.Children()) {
+    const std::string path = before + child->Name();
+    paths.push_back(path);
+    ListPaths(*child, path + '/', paths);
+  }
+}
+
 }  // namespace
 
 void AlsoCheck(Check check) { Checks().push_back(check); }
@@ -180,8 +189,12 @@ void ObjectReader::Apply(const Json& node, GameObject& object) {
   forEach("children", Json::kList, [&](const Json& child) { Build(child, &object, false); });
   forEach("overrides", Json::kObject, [&](const Json& inner) {
     const Ref<Transform> target = object.transform->Find(inner.key);
-    if (!target)
-      throw JsonError(inner, Text("The prefab has no object \"", inner.key, "\" to override"));
+    if (!target) {
+      std::vector<std::string> paths;
+      ListPaths(*object.transform, "", paths);
+      throw JsonError(inner, Text("The prefab has no object \"", inner.key, "\" to override",
+                                  Suggestion(inner.key, paths)));
+    }
     Apply(inner, *target->gameObject);
   });
 }

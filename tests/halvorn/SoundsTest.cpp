@@ -40,7 +40,7 @@ TEST(Sounds, AreHeardAndNeitherClipNorClick) {
   }
 }
 
-/// Fields called fireSoundEvent, crouchSound or eventName hold names of events; a wrong one is
+/// Fields called musicEvent, crouchSound or eventName hold names of events; a wrong one is
 /// silence.
 TEST(Sounds, ThatThingsAskForAreInABank) {
   engine::World world;
@@ -52,7 +52,7 @@ TEST(Sounds, ThatThingsAskForAreInABank) {
   int count = 0;
   for (const auto& thing : engine::Resources::Loaded())
     for (const engine::Field& field : thing->Type().fields) {
-      const bool isEvent = field.name.ends_with("Sound") || field.name.ends_with("SoundEvent") ||
+      const bool isEvent = field.name.ends_with("Sound") || field.name.ends_with("Event") ||
                            field.name == "eventName";
       if (!isEvent || field.kind->shape != engine::Kind::kText) continue;
       const auto& event = *static_cast<const std::string*>(field.address(thing.Get()));

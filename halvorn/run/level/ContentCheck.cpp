@@ -7,6 +7,7 @@
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/base/TypeInfo.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Suggestion.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -200,8 +201,12 @@ void CheckPlaces(const Names& machines) {
   ExpectNoNegatives(settings);
   std::vector<Ref<RewardDefinition>> places = settings.contentPool;
   places.insert(places.end(), {settings.firstContent, settings.lastContent});
+  Names colours;
+  if (const auto palette = Resources::Load<Palette>("Palette"))
+    for (const auto& [key, changed] : palette->keys) colours.push_back(key);
   for (RewardDefinition& place : Alive(places)) {
     ExpectText(place, "titleKey", place.titleKey);
+    ExpectKnown(place, place.paletteKey, "key in settings/Palette.asset called", colours);
     ExpectNoNegatives(place);
   }
   std::vector<Ref<FloorDefinition>> floors = settings.floorDefinitions;

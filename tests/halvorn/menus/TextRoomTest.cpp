@@ -107,13 +107,15 @@ TEST_P(TextRoom, IsThereForWhatLevelsOfferAndPay) {
   const auto result = RunEndSequence::Instance();
   board->MovePlayerToStandPoint();
   const auto map = RunMapManager::Instance();
-  const auto& firstFloors = ContentRollSettings::Instance()->floorDefinitions;
+  const auto settings = ContentRollSettings::Instance();
+  const auto& firstFloors = settings->floorDefinitions;
+  std::vector<Ref<RewardDefinition>> places = settings->contentPool;
+  places.insert(places.end(), {settings->firstContent, settings->lastContent});
   for (int floor = 1; floor <= 18; ++floor)
-    for (const char* place : {"gate", "kiln", "cistern", "choir", "orchard", "crown"}) {
+    for (const auto& place : places) {
       ContentRoller choice(
           floor * 7, floor,
-          floor <= 6 ? firstFloors.at(floor - 1) : map->MakeFloorDefinition(floor, true),
-          Resources::Load<RewardDefinition>(Text("levels/", place)));
+          floor <= 6 ? firstFloors.at(floor - 1) : map->MakeFloorDefinition(floor, true), place);
       board->BuildStatLines(&choice);
       for (std::size_t i = 0; i < choice.modifiers.size(); ++i)
         result->modifierPanels.at(i)->ShowModifier(choice.modifiers[i]);

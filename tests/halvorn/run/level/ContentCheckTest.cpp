@@ -32,7 +32,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<RunModifierDefinition>("objectives/quiet")->completeAtLevelEnd = false;
   Resources::Load<RunModifierDefinition>("objectives/hunt")->titleText = "";
   ItemRegistry::Instance()->modifierDefinitions.pop_back();
-  Resources::Load<RewardDefinition>("levels/kiln")->timeScale = -1;
+  const auto place = Resources::Load<RewardDefinition>("levels/kiln");
+  place->timeScale = -1;
+  place->paletteKey = "ocher";
   Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
   ContentRollSettings::Instance()->difficulties[0].hurtFactor = -1;
   DeedSettings::Instance()->deeds[0].ways[0].what = "Walkr";
@@ -50,6 +52,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "objectives/hunt.asset: line 4: Nobody can read",
       "objectives/old-friend.asset: line 2: Runs don't know it",
       "kiln.asset: timeScale is below 0",
+      "called \"ocher\"; did you mean \"ochre\"?",
       "width is below 0",
       "hurtFactor is below 0",
       "no machine or thing called \"Walkr\"; did you mean \"Walker\"?",
