@@ -1,4 +1,4 @@
-# What ./play, ./test and ./bench share: installing what is missing, and building.
+# What ./play, ./test and bench/run share: installing what is missing, and building.
 # Debian has had all of it since its version 12.
 packages=(
   g++ cmake ninja-build pkg-config ccache mold
