@@ -9,6 +9,7 @@
 #include "engine/base/Time.h"
 #include "engine/input/Devices.h"
 #include "engine/input/KeyCode.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 namespace {
@@ -145,6 +146,10 @@ std::optional<InputElement> InputElement::Find(ControllerKind kind, std::string_
   for (const NamedElement& entry : ElementsOf(kind))
     if (entry.name == name) return entry.element;
   return {};
+}
+
+std::string InputElement::WhyNone(ControllerKind kind, std::string_view name) {
+  return Text("There is no \"", name, '"', Suggestion(name, ElementsOf(kind)));
 }
 
 std::string_view InputElement::Name(ControllerKind kind) const {

@@ -26,6 +26,8 @@ struct InputElement {
 
   /// "Left Shift", "Mouse X", "Left Stick Up"; none when no such controller has it.
   static std::optional<InputElement> Find(ControllerKind kind, std::string_view name);
+  /// What to tell of a name that no element of it has.
+  static std::string WhyNone(ControllerKind kind, std::string_view name);
   std::string_view Name(ControllerKind kind) const;
   bool operator==(const InputElement&) const = default;
 };

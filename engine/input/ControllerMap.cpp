@@ -94,13 +94,14 @@ void ControllerMap::Read(const InputBindings& bindings) {
     std::string_view name = key;
     const AxisRange side = TakeSide(name);
     const InputAction* action = InputKit::FindAction(name);
-    if (!action) Log::Warning(Text("Left out a binding of the unknown action ", name));
+    if (!action) Log::Warning(Text("Left out a binding. ", InputKit::WhyNone(name)));
     if (!action) continue;
     for (const std::string& elementName : elements) {
       if (const auto element = InputElement::Find(kind, elementName)) {
         Add(*action, side, *element);
       } else {
-        Log::Warning(Text("Left out a binding of ", name, ": there is no ", elementName));
+        Log::Warning(
+            Text("Left out a binding of ", name, ". ", InputElement::WhyNone(kind, elementName)));
       }
     }
   }

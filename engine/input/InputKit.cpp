@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/input/Devices.h"
 #include "engine/input/InputEvents.h"
@@ -41,12 +42,29 @@ std::vector<Ref<T>> RefsTo(const std::vector<std::unique_ptr<T>>& all) {
   return refs;
 }
 
+/// What would go wrong without a word: a view that whirls, a key that is bound to something else.
+void Check(const InputSettings& settings) {
+  for (const InputAction& action : settings.actions) {
+    if (const auto& name = action.behaviour;
+        !name.empty() && !std::ranges::count(settings.behaviours, name, &InputBehaviour::name))
+      Log::Error(Text("There is no behaviour \"", name, "\" for ", action.name,
+                      Suggestion(name, settings.behaviours)));
+    for (const InputAction& other : settings.actions) {
+      if (&other == &action) break;
+      if (other.id == action.id)
+        Log::Error(Text(other.name, " and ", action.name, " have the same number, ", action.id));
+      if (other.name == action.name) Log::Error(Text("Two actions are named ", action.name));
+    }
+  }
+}
+
 AT_START(Frame::On(Frame::kInput, &InputKit::Read));
 AT_START(Frame::On(Frame::kReset, [] { kit = nullptr; }));
 
 }  // namespace
 
 void InputKit::Use(const InputSettings& settings) {
+  Check(settings);
   kit = std::make_unique<Kit>();
   kit->actions = settings.actions;
   kit->behaviours = settings.behaviours;

@@ -114,6 +114,21 @@ void ControlsRemapScreen::OnControllersChanged(Controller&) {
     if (listeningRow_ != Ref<ControlsBindingRow>(&row)) row.Refresh();
 }
 
+/// Misspelt, they would let him bind over his way out.
+void ControlsRemapScreen::Awake() {
+  GameplayMenuPage::Awake();
+  for (const auto* names : {&reservedActionNames, &heldActionNames})
+    for (const std::string& name : *names)
+      if (!InputKit::FindAction(name)) Log::Error(InputKit::WhyNone(name), this);
+  for (const std::string& name : excludedElementNames) {
+    const auto has = [&](ControllerKind kind) {
+      return InputElement::Find(kind, name).has_value();
+    };
+    if (!controllerTypes.empty() && std::ranges::none_of(controllerTypes, has))
+      Log::Error(InputElement::WhyNone(controllerTypes.front(), name), this);
+  }
+}
+
 void ControlsRemapScreen::Open() {
   rows_ = GetComponentsInChildren<ControlsBindingRow>(true);
   for (ControlsBindingRow& row : Alive(rows_)) {

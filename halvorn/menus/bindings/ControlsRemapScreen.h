@@ -77,6 +77,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
   void MoveRight() override { Cross(1); }
 
  protected:
+  void Awake() override;
   void Update() override;
   /// He may close the window without going back.
   void OnApplicationQuit() override { Keep(); }

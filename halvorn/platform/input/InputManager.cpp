@@ -89,6 +89,19 @@ struct InputManager::Question {
   bool (*pointer)(bool isDown, bool wentDown, bool cameUp);
 };
 
+void InputManager::Awake() {
+  SingletonBehaviour::Awake();
+  const auto check = [this](const std::vector<InputGlyph>& glyphs, ControllerKind kind) {
+    for (const auto& [name, sprite] : glyphs)
+      if (std::ranges::none_of(KindsLike(kind), [&](auto each) {
+            return InputElement::Find(each, name).has_value();
+          }))
+        Log::Error(InputElement::WhyNone(kind, name), this);
+  };
+  check(keyboardGlyphs, ControllerKind::Keyboard);
+  check(joystickGlyphs, ControllerKind::Joystick);
+}
+
 void InputManager::Update() {
   Cursor::SetVisible(!IsUsingJoystick() && !Cursor::IsLocked());
   const auto read = [](std::string_view action, float deadZone) {

@@ -128,6 +128,7 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static void UpdateCursorLock(bool lock);
 
  protected:
+  void Awake() override;
   void Update() override;
 
  private:

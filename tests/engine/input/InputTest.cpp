@@ -365,6 +365,25 @@ TEST_F(InputTest, TellsWhereAScriptIsWrong) {
   }
 }
 
+/// The view whirled, or a row of the controls page bound something else.
+TEST(Input, TellsWhatIsWrongInItsSettings) {
+  World world;
+  InputSettings settings;
+  ReadJsonText(R"({
+    "actions": [{ "id": 1, "name": "Jump" }, { "id": 1, "name": "Fire" },
+                { "id": 2, "name": "LookX", "type": "Axis", "behaviour": "Loook" }],
+    "behaviours": [{ "name": "Look" }],
+    "maps": [{ "bindings": { "Jump": ["Spcae"], "Fier": ["F"] } }]
+  })",
+               settings);
+  LogCapture log;
+  InputKit::Use(settings);
+  std::string told;
+  for (const LogLine& line : log.Lines()) told += line.text + '\n';
+  for (const char* word : {"Jump and Fire", "\"Look\"?", "\"Space\"?", "\"Fire\"?"})
+    EXPECT_THAT(told, testing::HasSubstr(word));
+}
+
 TEST(Input, KnowsEverythingThatTheGameBinds) {
   World world;
   LogCapture log;
