@@ -6,6 +6,7 @@
 #include "engine/base/Quaternion.h"
 #include "engine/base/Time.h"
 #include "engine/input/InputEvents.h"
+#include "engine/input/InputKit.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 
@@ -13,10 +14,68 @@ namespace halvorn {
 
 void Hands::Hold(KeyCode key, bool down) {
   if (down ? !held_.insert(key).second : !held_.erase(key)) return;
-  if (down)
+  if (pad_)
+    Move(key);
+  else if (down)
     InputEvents::Press(key);
   else
     InputEvents::Release(key);
+}
+
+/// What a key does is elsewhere on a controller, and some of it on the same button.
+void Hands::Move(KeyCode key) {
+  struct Place {
+    KeyCode key;
+    std::string_view element;
+    float value = 1;
+  };
+  using enum KeyCode;
+  static constexpr Place kPlaces[] = {
+      {W, "Left Stick Y"},
+      {S, "Left Stick Y", -1},
+      {D, "Left Stick X"},
+      {A, "Left Stick X", -1},
+      {Space, "A"},
+      {Return, "A"},
+      {LeftShift, "B"},
+      {Escape, "B"},
+      {F, "X"},
+      {R, "Y"},
+      {C, "D-Pad Down"},
+      {DownArrow, "D-Pad Down"},
+      {UpArrow, "D-Pad Up"},
+      {LeftArrow, "D-Pad Left"},
+      {RightArrow, "D-Pad Right"},
+      {I, "D-Pad Right"},
+      {Mouse0, "Right Trigger"},
+      {Mouse1, "Left Trigger"},
+      {Q, "Left Shoulder"},
+      {E, "Right Shoulder"},
+  };
+  const auto moved = std::ranges::find(kPlaces, key, &Place::key);
+  if (moved == std::end(kPlaces)) return;
+  float value = 0;
+  for (const Place& place : kPlaces)
+    if (place.element == moved->element && held_.count(place.key)) value += place.value;
+  InputEvents::Set(pad_, InputElement::Find(ControllerKind::Joystick, moved->element)->id,
+                   std::clamp(value, -1.f, 1.f));
+}
+
+void Hands::BeginFrame() {
+  if (!pad_) return;
+  const auto set = [&](std::string_view axis, float value) {
+    InputEvents::Set(pad_, InputElement::Find(ControllerKind::Joystick, axis)->id, value);
+  };
+  set("Right Stick X", tilt_.x);
+  set("Right Stick Y", tilt_.y);
+  tilt_ = {};
+}
+
+/// So far that a stick turns the view by them within a moment.
+void Hands::Tilt(Vector2 degrees) {
+  constexpr float kFull = 25, kPower = 1 / 1.5f;  // sticks are finer near the middle
+  const float far = degrees.Magnitude();
+  if (far > 0) tilt_ = degrees / far * std::pow(std::min(far * quickness / kFull, 1.f), kPower);
 }
 
 void Hands::Tap(KeyCode key, float pause) {
@@ -53,6 +112,10 @@ float Hands::LookAlong(Vector3 direction) {
   const Vector3 wanted = Quaternion::LookRotation(direction).EulerAngles();
   const float yaw = Mathf::DeltaAngle(eye->Yaw(), wanted.y);
   const float pitch = Mathf::DeltaAngle(eye->Pitch(), wanted.x);
+  if (pad_) {
+    Tilt({yaw, -pitch});
+    return std::hypot(yaw, pitch);
+  }
   const auto turn = [&](float left) {
     return std::clamp(left * kGain, -kFastest, kFastest) * quickness;
   };

@@ -17,6 +17,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/shapes/recipes/MeshPieces.h"
+#include "engine/input/InputKit.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
@@ -250,6 +251,10 @@ static void Append(const std::vector<Onlooker::Leap>& more, std::vector<Onlooker
   leaps.insert(leaps.end(), more.begin(), more.end());
 }
 
+void TakeController(const TripPlan& plan, Wanderer& wanderer) {
+  if (plan.controller) wanderer.Take(InputKit::Connect(ControllerKind::Joystick, "Controller"));
+}
+
 /// How long each frame takes.
 class FrameTimes {
  public:
@@ -292,6 +297,7 @@ TripReport Duel(const TripPlan& plan) {
   std::optional<Recording> recording;
   if (!plan.sound.empty()) recording.emplace(plan.sound, plan.seed);
   Wanderer wanderer(plan.seed, plan.clumsy);
+  TakeController(plan, wanderer);
   Onlooker onlooker;
   onlooker.tells = plan.tells;
   FrameTimes times(plan);
@@ -337,6 +343,7 @@ class Journey {
  public:
   explicit Journey(const TripPlan& plan) : plan_(plan) {
     onlooker_.tells = plan.tells;
+    TakeController(plan, wanderer_);
     if (plan.flashes) flashes_.emplace();
     if (!plan.sound.empty()) recording_.emplace(plan.sound, plan.seed);
   }

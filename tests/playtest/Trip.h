@@ -27,15 +27,16 @@ struct TripPlan {
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty
   float pictureInterval = 2.5;  ///< seconds of play
   Vector2Int pictureSize{960, 540};
-  bool flashes = false;    ///< draws each frame, and counts how often it flashes; without pictures
-  std::string sound;       ///< folder for what he hears; empty for none
-  std::string language;    ///< empty for the first one
-  float rate = 60;         ///< frames a second
-  bool stutters = false;   ///< now and then a frame takes as long as one may
-  bool deathless = false;  ///< heals at once
-  bool clumsy = false;     ///< sees late, aims aside, forgets
-  bool tells = false;      ///< says on the way where he is and what he is after
-  float longest = 1500;    ///< seconds of play for each level
+  bool flashes = false;     ///< draws each frame, and counts how often it flashes; without pictures
+  std::string sound;        ///< folder for what he hears; empty for none
+  std::string language;     ///< empty for the first one
+  bool controller = false;  ///< in his hands, instead of keyboard and mouse
+  float rate = 60;          ///< frames a second
+  bool stutters = false;    ///< now and then a frame takes as long as one may
+  bool deathless = false;   ///< heals at once
+  bool clumsy = false;      ///< sees late, aims aside, forgets
+  bool tells = false;       ///< says on the way where he is and what he is after
+  float longest = 1500;     ///< seconds of play for each level
 };
 
 struct TripReport {

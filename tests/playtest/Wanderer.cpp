@@ -129,6 +129,7 @@ void Wanderer::Watch() {
 
 void Wanderer::Act() {
   const auto player = PlayerCharacter::Instance();
+  hands_.BeginFrame();
   if (!player || !player->HasStarted()) return hands_.LetGo();
   Watch();
   atBoard = false;

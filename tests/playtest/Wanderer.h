@@ -20,7 +20,7 @@ class ScriptedSequenceController;
 class StunnableBody;
 
 /// Somebody who plays by himself: from the base through level after level, as long as one lets him.
-/// He sees what the game knows, but acts with keyboard and mouse alone.
+/// He sees what the game knows, but acts with keyboard and mouse alone, or with a controller.
 ///
 ///   SceneManager::LoadSceneNow("run");
 ///   Wanderer wanderer(17);
@@ -35,6 +35,8 @@ class Wanderer {
 
   /// Does what the next frame needs.
   void Act();
+  /// Plays with that from now on.
+  void Take(Ref<Controller> controller) { hands_.Take(controller); }
   float Clumsiness() const { return manners_.aimsAside; }  ///< degrees that he aims aside
   /// Where he is and what he is after.
   std::string Describe() const;

@@ -47,6 +47,7 @@ constexpr const char* kHelp =
                             things and reads nothing
   --deathless               he heals at once, to see levels to their end
   --scene great/duel        one fight in a scene, in the place of a run
+  --controller              he plays with a controller
   --rate 144                frames a second, else 60
   --stutters                every other second a frame takes 0.3 s, as on a busy computer
   --restless                whole evenings from the menu on, of somebody who presses anything
@@ -121,6 +122,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--clumsy", &plan.clumsy},
                                                    {"--deathless", &plan.deathless},
                                                    {"--scene", &plan.scene},
+                                                   {"--controller", &plan.controller},
                                                    {"--rate", &plan.rate},
                                                    {"--stutters", &plan.stutters},
                                                    {"--restless", &options.isRestless},
