@@ -222,6 +222,24 @@ void CheckPlaces(const Names& machines) {
   ExpectListed<RewardDefinition>("levels", "settings/ContentRollSettings.asset", {&places});
 }
 
+/// Floors have lists of their own in place of the roster's second one.
+void CheckWhoIsMet(const ItemRoster& roster) {
+  const ContentRollSettings& settings = *ContentRollSettings::Instance();
+  std::vector<Ref<FloorDefinition>> floors = settings.floorDefinitions;
+  floors.push_back(settings.laterFloor);
+  Names met;
+  for (const FloorDefinition& floor : Alive(floors)) {
+    if (floor.actorListB.empty()) return;
+    for (const auto* list : {&floor.actorListB, &floor.actorListC})
+      for (const ModuleIdentity& machine : Alive(*list))
+        if (machine.actorBody) met.push_back(machine.BodyEntry());
+  }
+  for (const ModuleIdentity& machine : Alive(roster.actorListB))
+    if (machine.actorBody && !std::ranges::count(met, machine.BodyEntry()))
+      Log::Error(Text(machine.Name(), " is never met: no floor in levels/ has it in actorListB"),
+                 &machine);
+}
+
 }  // namespace
 
 void CheckContent() {
@@ -236,6 +254,7 @@ void CheckContent() {
       CheckSign(machine);
     }
   CheckPlaces(names);
+  CheckWhoIsMet(*roster);
   const std::vector<Ref<WorldItem>> things = roster->AllItems();
   CheckThings(things);
   for (const WorldItem& thing : Alive(things)) names.push_back(thing.nameKey);

@@ -15,6 +15,7 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/ContentCheck.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
 
 namespace halvorn {
@@ -36,6 +37,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   place->timeScale = -1;
   place->paletteKey = "ocher";
   Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
+  std::erase_if(Resources::Load<FloorDefinition>("levels/later")->actorListB,
+                [](const auto& machine) { return machine->BodyEntry() == "Tripwire"; });
   ContentRollSettings::Instance()->difficulties[0].hurtFactor = -1;
   DeedSettings::Instance()->deeds[0].ways[0].what = "Walkr";
 
@@ -54,6 +57,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "kiln.asset: timeScale is below 0",
       "called \"ocher\"; did you mean \"ochre\"?",
       "width is below 0",
+      "Tripwire is never met",
       "hurtFactor is below 0",
       "no machine or thing called \"Walkr\"; did you mean \"Walker\"?",
   };
