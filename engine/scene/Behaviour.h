@@ -29,6 +29,9 @@ class Behaviour : public Component {
   void SetEnabled(bool enabled);
   bool isActiveAndEnabled() const { return enabled_ && gameObject->activeInHierarchy(); }
 
+  /// Lets Start run once more, before its next update: for what is used again.
+  void StartAgain();
+
   /// Runs the routine up to its first wait and goes on with it frame by frame. None if it ended.
   RoutineHandle StartCoroutine(Routine routine);
   static void StopCoroutine(RoutineHandle routine);  ///< harmless when it has ended

@@ -397,6 +397,11 @@ void Behaviour::SetEnabled(bool enabled) {
     Life::Enter(*this);
 }
 
+void Behaviour::StartAgain() {
+  started_ = false;
+  if (live_ && messages_ & Bit(MessageIndex::Start)) waitingForStart.push_back(this);
+}
+
 RoutineHandle Behaviour::StartCoroutine(Routine routine) {
   return Routines::Start(*this, std::move(routine));
 }

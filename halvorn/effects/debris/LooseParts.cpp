@@ -20,7 +20,6 @@ DESCRIBE(RuntimePhysicsObject,
          FIELDS(pieceScale, physicsPieces, scaledPieces, spawnPrefabs, destroyList), CALLS(Build))
 
 void StartImpulse::Start() {
-  begins_ = false;
   const auto body = GetComponent<Rigidbody>();
   if (!body) return;
   body->AddForce(impulse, ForceMode::Impulse);

@@ -23,13 +23,7 @@ class StartImpulse : public Behaviour, public PoolHooks {
 
  protected:
   void Start() override;
-  void OnSpawned() override { begins_ = true; }
-  void Update() override {
-    if (begins_) Start();
-  }
-
- private:
-  bool begins_ = false;  ///< anew; its pool may yet place it, and wake it only then
+  void OnSpawned() override { StartAgain(); }
 
   TYPE(StartImpulse, Behaviour)
 };

@@ -25,12 +25,18 @@ DESCRIBE(ChildPoseReset, FIELDS(skipReset))
 DESCRIBE(SortingOrderSetter, FIELDS(sortingOrder))
 DESCRIBE(DelayedLayerChange, FIELDS(delay, layerName))
 
+// Where its pool has left it as it was, it is where it belongs.
+
 void LocalOffsetOnStart::Start() {
+  if (moved_ == transform->LocalPosition()) return;
   transform->SetLocalPosition(transform->LocalPosition() + offset);
+  moved_ = transform->LocalPosition();
 }
 
 void LocalRotationOffsetOnStart::Start() {
+  if (turned_ == transform->LocalRotation()) return;
   transform->SetLocalEulerAngles(transform->LocalEulerAngles() + offset);
+  turned_ = transform->LocalRotation();
 }
 
 void PoseSetter::Start() {
@@ -41,7 +47,6 @@ void PoseSetter::Start() {
 }
 
 void PlayerOffsetPlacer::Start() {
-  begins_ = false;
   elapsed_ = 0;
   const auto player = PlayerCharacter::Instance();
   if (!parentToPlayer)
@@ -58,7 +63,6 @@ void PlayerOffsetPlacer::Start() {
 }
 
 void PlayerOffsetPlacer::Update() {
-  if (begins_) Start();
   const auto player = PlayerCharacter::Instance();
   if (!player || !followPlayer || elapsed_ >= followDuration) return;
   elapsed_ += Time::deltaTime;

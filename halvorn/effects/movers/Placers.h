@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -13,29 +14,37 @@ namespace halvorn {
 // Effects that are put somewhere, once or whenever they begin anew.
 
 /// Moves it in its parent, once.
-class LocalOffsetOnStart : public Behaviour {
+class LocalOffsetOnStart : public Behaviour, public PoolHooks {
  public:
   Vector3 offset;  ///< metres
 
  protected:
   void Start() override;
+  void OnSpawned() override { StartAgain(); }
+
+ private:
+  std::optional<Vector3> moved_;  ///< where to
 
   TYPE(LocalOffsetOnStart, Behaviour)
 };
 
 /// Turns it in its parent, once.
-class LocalRotationOffsetOnStart : public Behaviour {
+class LocalRotationOffsetOnStart : public Behaviour, public PoolHooks {
  public:
   Vector3 offset;  ///< degrees, added to its own
 
  protected:
   void Start() override;
+  void OnSpawned() override { StartAgain(); }
+
+ private:
+  std::optional<Quaternion> turned_;  ///< which way
 
   TYPE(LocalRotationOffsetOnStart, Behaviour)
 };
 
 /// Puts it to one place or turns it one way, whatever else it was told.
-class PoseSetter : public Behaviour {
+class PoseSetter : public Behaviour, public PoolHooks {
  public:
   enum class Mode { Position, Rotation };
 
@@ -45,6 +54,7 @@ class PoseSetter : public Behaviour {
 
  protected:
   void Start() override;
+  void OnSpawned() override { StartAgain(); }
 
   TYPE(PoseSetter, Behaviour)
 };
@@ -60,11 +70,10 @@ class PlayerOffsetPlacer : public Behaviour, public PoolHooks {
 
  protected:
   void Start() override;
-  void OnSpawned() override { begins_ = true; }
+  void OnSpawned() override { StartAgain(); }
   void Update() override;
 
  private:
-  bool begins_ = false;  ///< anew; its pool may yet place it
   float elapsed_ = 0;
   Vector3 lastPlayerPosition_;
 

@@ -1,7 +1,6 @@
 #include "halvorn/effects/movers/SmallMovers.h"
 
 #include <cmath>
-#include <utility>
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
@@ -19,7 +18,10 @@ DESCRIBE(CircleMotion, FIELDS(radius, frequency))
 DESCRIBE(SmoothLocalReturn, FIELDS(speed, returnPosition, returnRotation))
 DESCRIBE(WrapAroundScroller, FIELDS(speed, farEnd, smallest, largest))
 
-void RandomAxisSpinner::Start() { axis_ = Looks::Chance().onUnitSphere(); }
+void RandomAxisSpinner::Start() {
+  timer_ = 0;
+  axis_ = Looks::Chance().onUnitSphere();
+}
 
 void RandomAxisSpinner::Update() {
   timer_ += Time::deltaTime;
@@ -31,14 +33,13 @@ void RandomAxisSpinner::Update() {
   transform->Rotate(axis_, rate * Time::deltaTime * Mathf::kRad2Deg, true);
 }
 
-void PingPongMover::Begin() {
-  begins_ = reversed_ = holding_ = false;
+void PingPongMover::Start() {
+  reversed_ = holding_ = false;
   progress_ = 0;
   startPoint_ = useLocal ? transform->LocalPosition() : transform->Position();
 }
 
 void PingPongMover::Update() {
-  if (begins_) Begin();
   progress_ += Time::deltaTime / Mathf::Max(holding_ ? holdTime : travelTime, 1e-5f);
   if (progress_ > 1) {
     progress_ = 0;
@@ -51,7 +52,7 @@ void PingPongMover::Update() {
   }
 }
 
-void ForwardMover::OnSpawned() {
+void ForwardMover::Start() {
   timer_ = 0;
   ramping_ = delay <= 0;
 }
@@ -85,7 +86,6 @@ void SpinPulse::Update() {
 }
 
 void CircleMotion::Update() {
-  if (std::exchange(begins_, false)) startPosition_ = transform->Position();
   const float angle = Time::time * frequency;
   transform->SetPosition(startPosition_ + Vector3(std::sin(angle), 0, std::cos(angle)) * radius);
 }
@@ -93,6 +93,11 @@ void CircleMotion::Update() {
 void SmoothLocalReturn::Start() {
   restPosition_ = transform->LocalPosition();
   restRotation_ = transform->LocalRotation();
+}
+
+/// Its pool puts the thing itself somewhere else; what hangs on that goes on finding back.
+void SmoothLocalReturn::OnSpawned() {
+  if (GetComponent<PooledObject>()) StartAgain();
 }
 
 void SmoothLocalReturn::Update() {

@@ -21,7 +21,7 @@ class RandomAxisSpinner : public Behaviour, public PoolHooks {
 
  protected:
   void Start() override;
-  void OnSpawned() override { timer_ = 0; }
+  void OnSpawned() override { StartAgain(); }
   void Update() override;
 
  private:
@@ -40,13 +40,11 @@ class PingPongMover : public Behaviour, public PoolHooks {
   bool useLocal = false;
 
  protected:
-  void OnSpawned() override { begins_ = true; }
+  void Start() override;
+  void OnSpawned() override { StartAgain(); }
   void Update() override;
 
  private:
-  void Begin();
-
-  bool begins_ = true;  ///< it stands where it was put
   Vector3 startPoint_;
   float progress_ = 0;
   bool reversed_ = false, holding_ = false;
@@ -66,8 +64,8 @@ class ForwardMover : public Behaviour, public PoolHooks {
   void DetachAll();
 
  protected:
-  void Start() override { OnSpawned(); }
-  void OnSpawned() override;
+  void Start() override;
+  void OnSpawned() override { StartAgain(); }
   void Update() override;
 
  private:
@@ -101,24 +99,25 @@ class CircleMotion : public Behaviour, public PoolHooks {
   float frequency = 0;  ///< radians a second
 
  protected:
-  void OnSpawned() override { begins_ = true; }
+  void Start() override { startPosition_ = transform->Position(); }
+  void OnSpawned() override { StartAgain(); }
   void Update() override;
 
  private:
-  bool begins_ = true;  ///< it stands where it was put
   Vector3 startPosition_;
 
   TYPE(CircleMotion, Behaviour)
 };
 
 /// Finds back to where it was in its parent, however it is pushed about.
-class SmoothLocalReturn : public Behaviour {
+class SmoothLocalReturn : public Behaviour, public PoolHooks {
  public:
   float speed = 0;  ///< share of the way a second
   bool returnPosition = true, returnRotation = false;
 
  protected:
   void Start() override;
+  void OnSpawned() override;
   void Update() override;
 
  private:

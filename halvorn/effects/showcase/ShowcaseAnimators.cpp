@@ -29,12 +29,7 @@ DESCRIBE(PulseSpinEffect,
 DESCRIBE(WanderingSpin, FIELDS(rateRange, easing), ALIAS(OnEffectSpawned, ResetWander))
 
 void SpawnMessageRelay::Start() {
-  hasBegun_ = true;
-  OnEnable();
-}
-
-void SpawnMessageRelay::OnEnable() {
-  if (hasBegun_) gameObject->BroadcastMessage(EffectPoolDefinition().spawnMessage);
+  gameObject->BroadcastMessage(EffectPoolDefinition().spawnMessage);
 }
 
 // ---- While a button is held --------------------------------------------------------------------

@@ -20,10 +20,7 @@ namespace halvorn {
 class SpawnMessageRelay : public Behaviour {
  protected:
   void Start() override;
-  void OnEnable() override;
-
- private:
-  bool hasBegun_ = false;
+  void OnEnable() override { StartAgain(); }
 
   TYPE(SpawnMessageRelay, Behaviour)
 };

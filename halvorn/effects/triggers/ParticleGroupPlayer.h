@@ -4,6 +4,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class ParticleSystem;
@@ -13,9 +14,10 @@ namespace halvorn {
 
 /// Lets all particles of its object and those below begin together, a frame after it: by then
 /// whoever made them has put them in their place.
-class ParticleGroupPlayer : public Behaviour {
+class ParticleGroupPlayer : public Behaviour, public PoolHooks {
  protected:
   void Start() override;
+  void OnSpawned() override { StartAgain(); }
 
  private:
   Routine ResumeRoutine();

@@ -23,15 +23,6 @@ static void ShakeRig(float strength, float decay) {
   player->cameraRig->shakeStrength += strength;
 }
 
-void CameraShakeSource::Start() {
-  hasBegun_ = true;
-  Shake();
-}
-
-void CameraShakeSource::OnSpawned() {
-  if (hasBegun_) Shake();
-}
-
 void CameraShakeSource::Shake() { ShakeRig(startStrength * multiplier, rigDecay); }
 
 void ProximityShakeSource::Start() {

@@ -20,11 +20,8 @@ class CameraShakeSource : public Behaviour, public PoolHooks {
   void Shake();
 
  protected:
-  void Start() override;
-  void OnSpawned() override;
-
- private:
-  bool hasBegun_ = false;  ///< or else that is still to come
+  void Start() override { Shake(); }
+  void OnSpawned() override { StartAgain(); }
 
   TYPE(CameraShakeSource, Behaviour)
 };

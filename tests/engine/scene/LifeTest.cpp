@@ -80,6 +80,10 @@ TEST_F(Life, MessagesComeInOrder) {
   EXPECT_THAT(Take(), ElementsAre());
   a->gameObject->SetActive(true);
   EXPECT_THAT(Take(), ElementsAre("a.OnEnable"));
+  a->StartAgain();
+  EXPECT_THAT(Take(), ElementsAre());
+  world.Step(0);
+  EXPECT_THAT(Take(), ElementsAre("a.Start", "a.Update", "a.LateUpdate"));
   Object::Destroy(a);
   EXPECT_TRUE(a);
   world.Step(0);

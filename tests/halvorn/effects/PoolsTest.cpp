@@ -117,6 +117,27 @@ TEST(Endings, LetWhatComesFromAPoolBeginAnew) {
   }
 }
 
+/// The pool puts the thing itself to another place, but not what hangs on it.
+TEST(Endings, LetWhatComesFromAPoolBeginWhereItBelongs) {
+  World world;
+  world.Create<ObjectPool>();
+  const auto kite = GameObject::CreatePrefab("Kite");
+  kite->AddComponent<PlayerOffsetPlacer>()->offset = {0, 2, 0};
+  kite->AddComponent<SmoothLocalReturn>()->speed = 30;
+  const auto tail = GameObject::Create("Tail", kite->transform);
+  tail->AddComponent<LocalOffsetOnStart>()->offset = {0, 1, 0};
+  tail->AddComponent<LocalRotationOffsetOnStart>()->offset = {0, 90, 0};
+  for (const float x : {0, 50, 20}) {
+    const auto flying = ObjectPool::SpawnAt(kite, {x, 0, 0}, Quaternion::Identity);
+    world.Run(0.2f);
+    EXPECT_EQ(flying->transform->Position(), Vector3(x, 2, 0));
+    const Transform& hanging = *flying->transform->Children()[0];
+    EXPECT_EQ(hanging.Position(), Vector3(x, 3, 0));
+    EXPECT_NEAR(hanging.EulerAngles().y, 90, 0.01f);
+    ObjectPool::End(flying);
+  }
+}
+
 TEST(EffectPool, LetsSoManyOutAtATime) {
   World world;
   world.Create<ObjectPool>();
