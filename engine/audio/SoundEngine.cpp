@@ -203,7 +203,7 @@ struct BankNames {
 
 /// Slips that would only show as a sound which is never heard, never ends, or which no slider turns
 /// down.
-void TellOfUnknownNames(const SoundBank& bank) {
+void TellOfSlips(const SoundBank& bank) {
   using Names = BankNames::Names;
   const auto isIn = [](const Names& known, const std::string& name) {
     return std::ranges::any_of(known, [&](const auto& each) { return Matches(each, name); });
@@ -232,6 +232,8 @@ void TellOfUnknownNames(const SoundBank& bank) {
       for (const auto& [bus, volume] : volumes) lookForBus(bus.substr(0, bus.find(Bus::kLoops)));
   for (const auto& [event, actions] : bank.events)
     for (const SoundAction& action : actions) {
+      if (action.play.empty() && (action.stop + action.pause + action.resume + action.set).empty())
+        Resources::TellFault(bank, event, Text(event, " needs something to play or to stop"));
       lookForBus(action.bus);
       for (const std::string& name : {action.stop, action.pause, action.resume})
         look("sound event", name, &BankNames::events);
@@ -302,7 +304,7 @@ SoundResult SoundEngine::LoadBank(std::string_view name) {
                         ".bank has one of that name"),
                    bank.Get());
   banks.push_back(bank);
-  TellOfUnknownNames(*bank);
+  TellOfSlips(*bank);
   for (const auto& [group, state] : engineState->states) ApplyState(group, state);
   for (const auto& [parameter, value] : engineState->parameters) ApplyParameter(parameter, value);
   return SoundResult::Success;

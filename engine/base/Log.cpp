@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "engine/base/Kind.h"
-#include "engine/scene/Object.h"
+#include "engine/scene/Transform.h"
 
 namespace engine {
 namespace {
@@ -43,9 +43,13 @@ static void Write(LogLevel level, std::string_view line, const Object* about,
                   std::vector<LogCapture::Line>* held) {
   const auto* asset = dynamic_cast<const Asset*>(about);
   const bool hasFile = asset && !asset->Path().empty();
+  const auto* thing = dynamic_cast<const GameObject*>(about);
+  const auto* part = thing ? thing->transform : dynamic_cast<const Component*>(about);
+  const std::string origin = part && level != LogLevel::Info ? part->Origin() : "";
   std::string text = hasFile ? Text("assets/", asset->Path(), ": ", line)
-                     : about ? Text(line, " [", about->Name(), "]")
-                             : std::string(line);
+                     : about
+                         ? Text(line, " [", about->Name(), origin.empty() ? "" : ", ", origin, "]")
+                         : std::string(line);
   if (held) {
     held->push_back({level, std::move(text)});
     return;

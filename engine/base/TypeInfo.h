@@ -42,6 +42,7 @@ struct TypeInfo {
   std::vector<Operation>
       operations;              ///< the same; a later one of the same name hides an earlier one
   std::vector<Field> statics;  ///< values of the class itself, for the console; no data sets them
+  std::vector<const TypeInfo& (*)()> needs;  ///< components without which it does nothing
 
   bool IsA(const TypeInfo& other) const;
   const Field* FindField(std::string_view name) const;

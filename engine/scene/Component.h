@@ -51,6 +51,9 @@ class Component : public Object {
     gameObject->SendMessage(name, argument...);
   }
 
+  /// Where it is described, such as "assets/props/bell.prefab: line 12"; empty if made in code.
+  std::string Origin() const;
+
   /// Its configured fields were written from outside: read from data, copied or tuned by name.
   /// Whoever writes them calls this.
   virtual void OnFieldsChanged() {}
@@ -65,9 +68,12 @@ class Component : public Object {
   friend class GameObject;
   friend struct Life;
   friend struct Copier;
+  friend class ObjectReader;
   std::uint64_t messages_ = 0;  ///< of its class; see TypeInfo
   std::uint64_t serial_ = 0;    ///< order of creation
   std::uint32_t place_ = 0;     ///< in the list of all components
+  int line_ = 0;                ///< of its file
+  const std::string* file_ = nullptr;
   bool isBehaviour_ = false;
 };
 

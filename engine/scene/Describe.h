@@ -1,8 +1,7 @@
 // For .cpp files: the short lists that make a class, a record or an enumeration known by name.
 //
-//   DESCRIBE(AlarmBell, FIELDS(ringTime, loudness), CALLS(Ring), STATICS(allSilent))
-//   RECORD(ShotEntry, weapon, count)
-//   ENUM(Ease, Linear, InOut)
+//   DESCRIBE(AlarmBell, FIELDS(ringTime), CALLS(Ring), STATICS(allSilent), NEEDS(Animator))
+//   RECORD(ShotEntry, weapon, count), ENUM(Ease, Linear, InOut)
 //
 // A private field `volume_` is known as "volume". After 128 names comes a second FIELDS.
 #pragma once
@@ -167,6 +166,10 @@ ENGINE_COMMON_KINDS(ENGINE_DECLARE_KIND)
 
 #define CALLS(...) ::engine::detail::Add(it.operations, {FOR_EACH(ENGINE_CALL, __VA_ARGS__)})
 #define ENGINE_CALL(c) ::engine::detail::Describe<&Self::c>(#c),
+
+/// Components that must stand beside it, or else whoever builds one is told: NEEDS(Rigidbody)
+#define NEEDS(...) it.needs.insert(it.needs.end(), {FOR_EACH(ENGINE_NEED, __VA_ARGS__)})
+#define ENGINE_NEED(c) &c::Info,
 
 /// A further name for an operation.
 #define ALIAS(alias, c) \

@@ -41,6 +41,10 @@ const TypeInfo& Component::Info() {
   static const TypeInfo info = Plain<Component, Object>("Component");
   return info;
 }
+
+std::string Component::Origin() const {
+  return file_ ? Text("assets/", *file_, ": line ", line_) : std::string();
+}
 const TypeInfo& Behaviour::Info() {
   static const TypeInfo info = [] {
     TypeInfo it = Plain<Behaviour, Component>("Behaviour");
@@ -136,6 +140,8 @@ struct Copier {
       Life::Add(*to);
       CopyFields(*from, *to);
       Note(*from, *to);
+      to->file_ = from->file_;
+      to->line_ = from->line_;
       if (from->isBehaviour_)
         static_cast<Behaviour*>(to)->enabled_ = static_cast<const Behaviour*>(from)->enabled_;
     }

@@ -32,6 +32,12 @@ std::vector<Check>& Checks() {
   return all;
 }
 
+/// Components refer to the paths of their files for as long as they live.
+const std::string& Kept(const std::string& path) {
+  static auto* paths = new std::set<std::string>;
+  return *paths->insert(path).first;
+}
+
 std::string ReadText(JsonReader& reader, const Json& from) {
   std::string text;
   reader.Read(from, text);
@@ -56,6 +62,16 @@ void ListPaths(const Transform& top, const std::string& before, std::vector<std:
     ListPaths(*child, path + '/', paths);
   }
 }
+
+std::string WhatIsMissing(const Component& component) {
+  const TypeInfo& type = component.Type();
+  for (const auto need : type.needs)
+    if (std::ranges::none_of(component.gameObject->Components(),
+                             [&](const Component* it) { return it->Type().IsA(need()); }))
+      return Text(type.name, " does nothing without a ", need().name, " beside it");
+  return {};
+}
+AT_START(AlsoCheck(&WhatIsMissing));
 
 }  // namespace
 
@@ -159,8 +175,15 @@ GameObject& ObjectReader::Build(const Json& node, GameObject* parent, bool isRoo
     object = GameObject::CreatePrefab("GameObject").Get();
     roots_.push_back(object);
   }
+  Note(*object->transform, node);
   Apply(node, *object);
   return *object;
+}
+
+/// Whoever hears of it later is told where it stands.
+void ObjectReader::Note(Component& component, const Json& node) {
+  component.file_ = &Kept(scope_->path);
+  component.line_ = node.line;
 }
 
 GameObject& ObjectReader::Nest(const Json& prefab, GameObject* parent) {
@@ -195,6 +218,9 @@ void ObjectReader::Apply(const Json& node, GameObject& object) {
       throw JsonError(inner, Text("The prefab has no object \"", inner.key, "\" to override",
                                   Suggestion(inner.key, paths)));
     }
+    if (inner.shape != Json::kObject)
+      throw JsonError(inner,
+                      Text("What it overrides stands in { ... }, not in ", inner.Describe()));
     Apply(inner, *target->gameObject);
   });
 }
@@ -262,6 +288,7 @@ void ObjectReader::ApplyComponent(const Json& item, GameObject& object) {
   for (std::size_t i = 0; i < count; ++i) {
     Component& component = i < present.size() ? *present[i] : *object.AddComponent(*type);
     parts_.push_back({&component, isList ? &item.items[i] : &item, scope_});
+    Note(component, *parts_.back().fields);
   }
 }
 

@@ -60,6 +60,7 @@ class ObjectReader : public JsonReader {
   GameObject& Nest(const Json& prefab, GameObject* parent);
   /// Layer and static flag hold for everything below, up to the `isRoot` of a nested prefab.
   GameObject& Build(const Json& node, GameObject* parent, bool isRoot);
+  void Note(Component& component, const Json& node);
   void Apply(const Json& node, GameObject& object);
   void ApplyItem(const Json& item, GameObject& object);
   void ApplyComponent(const Json& item, GameObject& object);

@@ -13,7 +13,7 @@
 
 namespace halvorn {
 
-DESCRIBE(WalkerFall, FIELDS(limpTime, restSpeed, riseTime), CALLS(GoLimp, GetUp))
+DESCRIBE(WalkerFall, FIELDS(limpTime, restSpeed, riseTime), CALLS(GoLimp, GetUp), NEEDS(Rigidbody))
 
 WalkerFall::WalkerFall() {
   order = 10;  // after its walker

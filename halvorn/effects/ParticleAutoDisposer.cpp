@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ParticleAutoDisposer, FIELDS(deactivateInsteadOfDestroy))
+DESCRIBE(ParticleAutoDisposer, FIELDS(deactivateInsteadOfDestroy), NEEDS(ParticleSystem))
 
 void ParticleAutoDisposer::Update() {
   if (GetComponent<ParticleSystem>()->IsAlive()) return;

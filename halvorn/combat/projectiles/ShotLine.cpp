@@ -11,7 +11,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ShotLine, FIELDS(time, stay))
+DESCRIBE(ShotLine, FIELDS(time, stay), NEEDS(LineRenderer))
 
 void ShotLine::Awake() {
   line_ = GetComponent<LineRenderer>();

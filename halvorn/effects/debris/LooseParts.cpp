@@ -14,7 +14,7 @@
 
 namespace halvorn {
 
-DESCRIBE(StartImpulse, FIELDS(impulse, torqueScale))
+DESCRIBE(StartImpulse, FIELDS(impulse, torqueScale), NEEDS(Rigidbody))
 DESCRIBE(SettlingDebris, FIELDS(lifetime, softContactKeepChance, impactSounds))
 DESCRIBE(RuntimePhysicsObject,
          FIELDS(pieceScale, physicsPieces, scaledPieces, spawnPrefabs, destroyList), CALLS(Build))

@@ -8,7 +8,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ThreadedTurbulenceForceField, FIELDS(strength, scrollSpeed))
+DESCRIBE(ThreadedTurbulenceForceField, FIELDS(strength, scrollSpeed), NEEDS(ParticleSystem))
 
 void ThreadedTurbulenceForceField::Start() {
   auto& chance = Looks::Chance();

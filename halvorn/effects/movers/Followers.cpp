@@ -20,7 +20,7 @@ DESCRIBE(SmoothRandomFollower, FIELDS(anchors, smoothing, startDelay, maxSpeed, 
 DESCRIBE(LookAtTracked, FIELDS(source))
 DESCRIBE(CurveStepMover, FIELDS(trajectory, stepValue, stepSpeed, frameStep, physicsStep),
          CALLS(SaveStep, RestoreStep))
-DESCRIBE(PlayerMagnet, FIELDS(pullRadius, pullSpeed))
+DESCRIBE(PlayerMagnet, FIELDS(pullRadius, pullSpeed), NEEDS(Rigidbody))
 
 void CameraFacingRotation::Start() {
   const auto camera = Camera::main();
@@ -107,7 +107,6 @@ void PlayerMagnet::FixedUpdate() {
   constexpr float kHaste = 5;  // metres a second for each metre
   const auto player = PlayerCharacter::Instance();
   const auto body = GetComponent<Rigidbody>();
-  if (player && !body) Log::Error("It pulls only what has a Rigidbody", this);
   if (!player || !body) return Destroy(this);
   KeepSmall();
   const Vector3 place = transform->Position(), aim = player->transform->Position();

@@ -22,7 +22,7 @@ DESCRIBE(PlayerOffsetPlacer,
 DESCRIBE(RandomScaleRotation,
          FIELDS(randomScale, randomRotation, minScale, maxScale, minAngle, maxAngle))
 DESCRIBE(ChildPoseReset, FIELDS(skipReset))
-DESCRIBE(SortingOrderSetter, FIELDS(sortingOrder))
+DESCRIBE(SortingOrderSetter, FIELDS(sortingOrder), NEEDS(Renderer))
 DESCRIBE(DelayedLayerChange, FIELDS(delay, layerName))
 
 // Where its pool has left it as it was, it is where it belongs.

@@ -14,9 +14,11 @@
 
 namespace halvorn {
 
-DESCRIBE(EffectBeam, FIELDS(hitLayers, maxLength, tilingPerTenUnits, scrollSpeed, frames,
-                            frameInterval, repeatFrames, startMarker, endMarker, castOnEnableOnly,
-                            showcaseEffect, impactOffset, pushStrength))
+DESCRIBE(EffectBeam,
+         FIELDS(hitLayers, maxLength, tilingPerTenUnits, scrollSpeed, frames, frameInterval,
+                repeatFrames, startMarker, endMarker, castOnEnableOnly, showcaseEffect,
+                impactOffset, pushStrength),
+         NEEDS(LineRenderer))
 DESCRIBE(AnimatedBeamEffect, FIELDS(jaggedLine, pointsPerTenUnits, jitter, jaggedInterval,
                                     animateFrames, frameStep, randomFrames))
 

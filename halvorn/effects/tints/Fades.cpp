@@ -10,7 +10,8 @@
 namespace halvorn {
 
 DESCRIBE(ScaleColourFade,
-         FIELDS(colourDelay, colourFadeSpeed, scaleSpeed, targetScale, playOnEnable), CALLS(Begin))
+         FIELDS(colourDelay, colourFadeSpeed, scaleSpeed, targetScale, playOnEnable), CALLS(Begin),
+         NEEDS(MeshRenderer))
 DESCRIBE(DelayedFade, FIELDS(delay, duration, targetRenderers, fadeLight), CALLS(Restart))
 
 void ScaleColourFade::Awake() {

@@ -11,10 +11,13 @@
 
 namespace halvorn {
 
-DESCRIBE(LineTextureScroller, FIELDS(scroll, fitTiling, tilingPerUnit, scrollSpeed, offsetBase))
+DESCRIBE(LineTextureScroller, FIELDS(scroll, fitTiling, tilingPerUnit, scrollSpeed, offsetBase),
+         NEEDS(LineRenderer))
 DESCRIBE(TextureOffsetScroller,
-         FIELDS(materialIndex, minDelay, maxDelay, slideTime, holdTime, revealed), CALLS(Reveal))
-DESCRIBE(LightningArc, FIELDS(arcTarget, tilingPerTenUnits, offsetSpeed, pointCount, arcHeight))
+         FIELDS(materialIndex, minDelay, maxDelay, slideTime, holdTime, revealed), CALLS(Reveal),
+         NEEDS(Renderer))
+DESCRIBE(LightningArc, FIELDS(arcTarget, tilingPerTenUnits, offsetSpeed, pointCount, arcHeight),
+         NEEDS(LineRenderer))
 DESCRIBE(ShaderTimePulse)
 
 static constexpr const char* kPicture = "mainTexture";

@@ -7,8 +7,10 @@
 
 namespace halvorn {
 
-DESCRIBE(PropertyBlockTint, FIELDS(isStatic, target, heightOffset, fixedRotation, faceTargetUp,
-                                   rotationOffset, hidden, colorProperty, extraRenderers))
+DESCRIBE(PropertyBlockTint,
+         FIELDS(isStatic, target, heightOffset, fixedRotation, faceTargetUp, rotationOffset, hidden,
+                colorProperty, extraRenderers),
+         NEEDS(Renderer))
 
 /// Leaves what else the renderer has of its own.
 template <class Write>

@@ -9,7 +9,7 @@
 
 namespace halvorn {
 
-DESCRIBE(AudioFadeInEffect, FIELDS(delay, fadeDuration, particlePrefab, area))
+DESCRIBE(AudioFadeInEffect, FIELDS(delay, fadeDuration, particlePrefab, area), NEEDS(AudioSource))
 
 void AudioFadeInEffect::OnEnable() {
   Instantiate(particlePrefab, transform->Position(), Quaternion::Identity);

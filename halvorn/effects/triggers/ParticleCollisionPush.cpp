@@ -9,7 +9,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ParticleCollisionPush, FIELDS(force))
+DESCRIBE(ParticleCollisionPush, FIELDS(force), NEEDS(ParticleSystem))
 
 void ParticleCollisionPush::OnParticleCollision(GameObject& other) {
   const auto particles = GetComponent<ParticleSystem>();

@@ -12,7 +12,7 @@
 
 namespace halvorn {
 
-DESCRIBE(VolumeBySpeed, FIELDS(fullSpeed))
+DESCRIBE(VolumeBySpeed, FIELDS(fullSpeed), NEEDS(AudioSource))
 
 void VolumeBySpeed::Start() {
   source_ = GetComponent<AudioSource>();

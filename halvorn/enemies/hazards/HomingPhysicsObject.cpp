@@ -24,7 +24,7 @@ DESCRIBE(HomingPhysicsObject,
          FIELDS(activationRadius, blinkInterval, blinkOnTime, blinkColour, explosionPrefab,
                 animator, wakeSound, blinkSound, calmSound, homing, maxSpeed, accelerationTime,
                 detonationDistance, turnBlend, turnRate, armed),
-         CALLS(Arm, Disarm, StopEffects, Detonate))
+         CALLS(Arm, Disarm, StopEffects, Detonate), NEEDS(Rigidbody))
 
 constexpr float kEase = 0.3f;  // seconds
 

@@ -13,11 +13,12 @@
 namespace halvorn {
 
 DESCRIBE(MaterialFlash,
-         FIELDS(onColour, offColour, period, steadyTime, rateScale, exponent, phase, soundEvent))
+         FIELDS(onColour, offColour, period, steadyTime, rateScale, exponent, phase, soundEvent),
+         NEEDS(Renderer))
 DESCRIBE(PropertyBlockFloatFade,
          FIELDS(delay, propertyName, fadeDuration, fromValue, toValue, destroyAtEnd))
-DESCRIBE(MaterialColourFade, FIELDS(propertyName, targetColour, duration, delay))
-DESCRIBE(DelayedColourFade, FIELDS(delay, duration, propertyName, endColour))
+DESCRIBE(MaterialColourFade, FIELDS(propertyName, targetColour, duration, delay), NEEDS(Renderer))
+DESCRIBE(DelayedColourFade, FIELDS(delay, duration, propertyName, endColour), NEEDS(Renderer))
 DESCRIBE(GradientLineFade,
          FIELDS(lines, targetGradient, targetColour, duration, shareFirst, colourProperty),
          CALLS(FadeToTarget, FadeBack))

@@ -11,15 +11,15 @@
 
 namespace halvorn {
 
-DESCRIBE(LightFlicker, FIELDS(minIntensity, maxIntensity, flickerSpeed))
+DESCRIBE(LightFlicker, FIELDS(minIntensity, maxIntensity, flickerSpeed), NEEDS(Light))
 DESCRIBE(LightGradientAnimator,
          FIELDS(duration, elapsedTime, playing, colourGradient, intensityCurve, loop,
                 destroyWhenDone),
-         CALLS(Restart))
+         CALLS(Restart), NEEDS(Light))
 DESCRIBE(LightGradientFlicker,
          FIELDS(gradient, renderer, light, minCycle, maxCycle, intensityScale))
 namespace failing {
-DESCRIBE_AS("FailingLight", LightFlicker, FIELDS(flickerInterval))
+DESCRIBE_AS("FailingLight", LightFlicker, FIELDS(flickerInterval), NEEDS(Light))
 }
 
 void LightFlicker::Update() {

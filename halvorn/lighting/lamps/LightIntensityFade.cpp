@@ -6,7 +6,8 @@
 
 namespace halvorn {
 
-DESCRIBE(LightIntensityFade, FIELDS(fadeDuration, startDelay, targetIntensity, destroyWhenDone))
+DESCRIBE(LightIntensityFade, FIELDS(fadeDuration, startDelay, targetIntensity, destroyWhenDone),
+         NEEDS(Light))
 
 void LightIntensityFade::Awake() {
   light_ = GetComponent<Light>();

@@ -8,7 +8,8 @@
 
 namespace halvorn {
 
-DESCRIBE(ParticleLightFollower, FIELDS(rangeScale, intensity, lightColour, colourBlend, shadows))
+DESCRIBE(ParticleLightFollower, FIELDS(rangeScale, intensity, lightColour, colourBlend, shadows),
+         NEEDS(ParticleSystem))
 
 void ParticleLightFollower::Awake() { ownSystem_ = GetComponent<ParticleSystem>(); }
 

@@ -9,7 +9,8 @@
 
 namespace halvorn {
 
-DESCRIBE(SpriteSheetDecal, FIELDS(lifetime, fadePercent, columns, rows, randomRotation))
+DESCRIBE(SpriteSheetDecal, FIELDS(lifetime, fadePercent, columns, rows, randomRotation),
+         NEEDS(MeshRenderer))
 
 void SpriteSheetDecal::Awake() {
   const auto renderer = GetComponent<MeshRenderer>();

@@ -18,8 +18,8 @@ namespace halvorn {
 
 ENUM(PlayerCondition, Dead, LastStand, Struck, Thrown, Falling, Exhausted, Cloaked, Riding, Moonlit,
      Alarmed, Veiled)
-DESCRIBE(PlayerStateVolume, FIELDS(condition, fadeIn, fadeOut))
-DESCRIBE(TimedVolume, FIELDS(weightOverTime))
+DESCRIBE(PlayerStateVolume, FIELDS(condition, fadeIn, fadeOut), NEEDS(PostProcessVolume))
+DESCRIBE(TimedVolume, FIELDS(weightOverTime), NEEDS(PostProcessVolume))
 
 constexpr float kStruck = 0.2f;     // seconds after a hit
 constexpr float kFastFall = -21;    // metres a second

@@ -19,7 +19,7 @@
 
 namespace halvorn {
 
-DESCRIBE(EventDrivenActivator, FIELDS(focusTime), CALLS(Use))
+DESCRIBE(EventDrivenActivator, FIELDS(focusTime), CALLS(Use), NEEDS(AimProbe))
 
 static constexpr std::string_view kPermittingKey = "IntroductionBoard";
 

@@ -25,7 +25,7 @@ DESCRIBE(MovingPlatform,
          FIELDS(pathObject, pathMode, direction, moveMode, moveSpeed, autoTargetIndex, returnDelay,
                 startWait, easeCurve, linearCurve, rotationMode, rotationLerp, spinPerStep,
                 pushPlayerOut, liftPlayerOnTop, pushFactor),
-         CALLS(GoTo, ReturnToStart, GoToAutoTarget))
+         CALLS(GoTo, ReturnToStart, GoToAutoTarget), NEEDS(Rigidbody))
 ENUM(MovingPlatformPathMode, PingPong, Loop, Target)
 ENUM(MovingPlatformDirection, Forward, Backward, Direct)
 ENUM(MovingPlatformMoveMode, EaseCurve, Accelerating, LinearCurve, Approach, Slerp, ConstantSpeed)

@@ -16,7 +16,7 @@ DESCRIBE(TransformFollower,
          FIELDS(target, followInUpdate, followInLateUpdate, copyRotation, useManager, order))
 DESCRIBE(TransformFollowerManager)
 DESCRIBE(StickToTarget, FIELDS(gravityOnRelease, releaseCollider))
-DESCRIBE(ParentSpringFollower, FIELDS(deadZone, turnRate, maxPull, pullRamp))
+DESCRIBE(ParentSpringFollower, FIELDS(deadZone, turnRate, maxPull, pullRamp), NEEDS(Rigidbody))
 
 // ---- Following ---------------------------------------------------------------------------------
 

@@ -13,7 +13,8 @@
 
 namespace halvorn {
 
-DESCRIBE(AlertMaterialSwap, FIELDS(alertMaterial, beat, sound, rewardInterval, reward))
+DESCRIBE(AlertMaterialSwap, FIELDS(alertMaterial, beat, sound, rewardInterval, reward),
+         NEEDS(Renderer))
 
 static bool IsDead() {
   const auto alerts = LevelAlertManager::Instance();

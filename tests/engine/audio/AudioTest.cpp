@@ -319,11 +319,13 @@ TEST_F(Audio, SlipsInABankAreTold) {
     "Hum": [{ "play": ["knock"], "bus": "Efects" }],
     "Hush": [{ "stop": "Humm*" }, { "stop": "Hu*" }],
     "Duel": [{ "set": "Duel/Ball" }, { "set": "Duel/Won" }, { "play": ["knock"], "state": "Duel/Ball" }],
-    "Over": [{ "play": ["knock"], "state": "Duel/Wn" }, { "set": "Mood/Cal" }] },
+    "Over": [{ "play": ["knock"], "state": "Duel/Wn" }, { "set": "Mood/Cal" }],
+    "Rest": [{ "volume": 0.5 }] },
     "states": { "Mood": { "Calm": { "Efekts loops": 0.5, "Effects loops": 1 } }, "Duel": { "Won": {} } },
     "parameters": { "Volume": "Effects" } })");
   SoundEngine::LoadBank("test");
-  EXPECT_EQ(log.Lines().size(), 5u);
+  EXPECT_EQ(log.Lines().size(), 6u);
+  EXPECT_TRUE(log.Contains("line 6: Rest needs something to play"));
   EXPECT_TRUE(log.Contains("There is no sound state \"Duel/Wn\"; did you mean \"Duel/Won\"?"));
   EXPECT_TRUE(log.Contains("There is no sound state \"Mood/Cal\"; did you mean \"Mood/Calm\"?"));
   EXPECT_TRUE(log.Contains("line 2: There is no bus \"Efects\"; did you mean \"Effects\"?"));

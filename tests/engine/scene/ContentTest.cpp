@@ -216,6 +216,7 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
       {R"({ "scale": "big" })", "\"big\" is not a number"},
       {R"({ "children": { "name": "a" } })", "\"children\" wants [ ... ]"},
       {R"({ "children": [{ "id": "a" }, { "id": "a" }] })", "\"a\" is taken"},
+      {R"({ "children": [{ "name": "a" }], "overrides": { "a": 5 } })", "{ ... }, not in 5"},
       {R"(5)", "not like 5"},
       {R"({ "name": "a", "name": "b" })", "\"name\" stands here twice"},
       {R"({ "name": "a" )", "line 1"},
@@ -366,6 +367,19 @@ TEST_F(Content, FaultsThatShowLaterAreToldWithTheirPlaceToo) {
   ASSERT_EQ(log.Lines().size(), 2u);
   EXPECT_EQ(log.Lines()[0].text, "assets/settings/bronze.asset: line 2: It would fly away");
   EXPECT_EQ(log.Lines()[1].text, "assets/settings/bell.asset: It is too soft");
+
+  Write("tower.prefab", R"({ "children": [
+    { "prefab": "belfry" }] })");
+  Write("belfry.prefab", R"({ "name": "Belfry",
+    "components": { "TestBell": {} } })");
+  const auto tower = Object::Instantiate(Resources::Load<GameObject>("tower"));
+  const auto hung = tower->GetComponentInChildren<TestBell>();
+  log.Clear();
+  Log::Warning("It is cracked", hung.Get());
+  Log::Warning("It leans", hung->gameObject);
+  ASSERT_EQ(log.Lines().size(), 2u);
+  EXPECT_EQ(log.Lines()[0].text, "It is cracked [Belfry, assets/belfry.prefab: line 2]");
+  EXPECT_EQ(log.Lines()[1].text, "It leans [Belfry, assets/belfry.prefab: line 1]");
 }
 
 class Doormat : public Behaviour {
@@ -384,6 +398,11 @@ class TurningCoin : public Doormat, public ActsOnTouch {
 };
 DESCRIBE(TurningCoin)
 
+class Clapper : public Behaviour {
+  TYPE(Clapper, Behaviour)
+};
+DESCRIBE(Clapper, NEEDS(TestBell))
+
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
   Write("shaders/plain.shader", "uniform vec4 edge = vec4(1, 2, 3, 4), shine;\n#pass\n");
@@ -395,11 +414,14 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
 
   Write("hall.prefab", R"({ "components": { "Doormat": {}, "BoxCollider": { "isTrigger": true } },
     "children": [{ "components": { "Doormat": {}, "BoxCollider": {} } },
-                 { "components": { "TurningCoin": {} } }] })");
+                 { "components": { "TurningCoin": {} } },
+                 { "components": { "Clapper": {}, "TestBell": {} } },
+                 { "components": { "Clapper": {} } }] })");
   EXPECT_TRUE(Resources::Load<GameObject>("hall"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
-  EXPECT_EQ(log.Lines().size(), 3u);
+  EXPECT_TRUE(log.Contains("assets/hall.prefab: line 5: Clapper does nothing without a TestBell"));
+  EXPECT_EQ(log.Lines().size(), 4u);
 }
 
 class Witness : public Tracked {
