@@ -85,6 +85,21 @@ TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
   EXPECT_NEAR(machine->transform->Position().y, ground, 1.5f);
 }
 
+/// It hung there for as long as it burned.
+TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
+  const auto height = [&] { return machine->transform->Position().y; };
+  Begin("Gasp");  // or it would still be in the air from its first leap
+  Fight(3);
+  const float ground = height();
+  Begin("Lunge");
+  Fight(2.3f);
+  ASSERT_GT(height(), ground + 10);
+  machine->Die();
+  Fight(2);
+  EXPECT_NEAR(height(), ground, 0.3f);
+  EXPECT_NEAR(machine->legs[0]->LocalPosition().y, 0, 0.3f);
+}
+
 /// As far in each frame, whatever the steps are in which it moves.
 TEST_F(Kettle, IsSeenToSpinEvenly) {
   Begin("Spin");

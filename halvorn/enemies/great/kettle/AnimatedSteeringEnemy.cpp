@@ -203,7 +203,10 @@ void AnimatedSteeringEnemy::Die() {
   if (dead_) return;
   EnemyBase::Die();
   aimDriver->SetEnabled(false);
-  if (mark_) Destroy(mark_->gameObject);
+  aimDriver->velocity = {0, std::min(aimDriver->velocity.y, 0.f), 0};
+  state_ = State::Idle;
+  verticalMove_ = VerticalMove::None;
+  moveTargetHeight_ = baseHeight_;  // whatever it was about to do, it comes down
   if (hatchCycler) hatchCycler->SwitchOff();
   if (arena_ && arena_->slideMover) arena_->slideMover->BeginMove();
 }
@@ -289,6 +292,7 @@ void AnimatedSteeringEnemy::SwitchWeapons() {
 
 void AnimatedSteeringEnemy::FixedUpdate() {
   BaseFixedStep();
+  if (dead_ && IsInAir()) FallDown();
   if (!engaged_ || dead_) return;
   if (verticalMove_ != VerticalMove::None) MoveVertically();
   if (state_ == State::Pursue) Pursue();
@@ -381,6 +385,17 @@ void AnimatedSteeringEnemy::KeepInside() {
   aimDriver->velocity.y = 0;
 }
 
+/// Like a stone, onto its legs: those are left standing.
+void AnimatedSteeringEnemy::FallDown() {
+  constexpr float kWeight = 30;  // metres per second squared
+  float& speed = aimDriver->velocity.y;
+  speed -= kWeight * Time::fixedDeltaTime;
+  Vector3 place = transform->Position();
+  place.y = std::max(place.y + speed * Time::fixedDeltaTime, std::min(place.y, baseHeight_));
+  transform->SetPosition(place);
+  LeadMark();
+}
+
 /// The mark goes with it until it begins to fall, and then it lands there.
 void AnimatedSteeringEnemy::LeadMark() {
   constexpr float kTouches = 0.4f, kWidth = 17;  // metres
@@ -410,7 +425,7 @@ void AnimatedSteeringEnemy::MoveCover() {
 }
 
 void AnimatedSteeringEnemy::LateUpdate() {
-  if (engaged_ && !dead_) MoveLegs();
+  if (engaged_) MoveLegs();
 }
 
 /// They stand on the floor however it bobs on them, hang in the air, and step by turns.
