@@ -38,8 +38,9 @@ std::string RunModifierDefinition::Translate(const std::string& text) {
 
 static std::string Of(int count, int all) { return Text(count, " / ", all); }
 
-static std::string Left(std::size_t count) {
-  return Format(Localizer::Translate("{0} left", kObjectives), count);
+/// "3 left" would ask him to break what he is to spare.
+static std::string Left(std::size_t count, bool isSpared = false) {
+  return Format(Localizer::Translate(isSpared ? "{0} whole" : "{0} left", kObjectives), count);
 }
 
 static int ShareOf(int all, float share) {
@@ -224,7 +225,7 @@ void ActorTypeDefinition::Write(RunModifier& goal, const ContentRoller& /*choice
 
 std::string ActorTypeDefinition::Progress(const RunModifier& goal) const {
   return IsCounted() ? Of(goal.progress, goal.targetCount)
-                     : Left(BodiesLeft(goal.pickedActorType.bodyKey));
+                     : Left(BodiesLeft(goal.pickedActorType.bodyKey), mode == Spare);
 }
 
 /// Whether all are gone that he had to beat, also those that burst beside him.
@@ -381,8 +382,8 @@ void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*cho
 }
 
 std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
-  if (counted) return Left(ItemsLeft().size());
-  if (IsAboutOneKind()) return Left(ItemsLeft(goal.pickedEntry.nameKey));
+  if (counted) return Left(ItemsLeft().size(), true);
+  if (IsAboutOneKind()) return Left(ItemsLeft(goal.pickedEntry.nameKey), mode == Spare);
   const float left = comboWindow - (Time::time - goal.lastEventTime);  // for the second one
   return goal.lastEventTime >= 0 && left > 0 ? TextFormat::FormatMinutesSeconds(left) : "";
 }
