@@ -600,7 +600,8 @@ void PhysicsWorld::Prepare(Body& body, float delta) {
 /// through triangles only, and would be seen to get into people.
 static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>& others,
                         const Vec& way, bool isFast) {
-  constexpr float kNear = 0.01f;  // what was so near before the step has been dealt with in it
+  constexpr float kNear = 0.01f;  // what was so near before the step has mostly been dealt with
+  constexpr float kCore = 0.8f;   // of the radius of a ball
   Touch first;
   for (const Piece& part : own) {
     if (part.kind == Piece::kTriangle) continue;  // the hull's core serves for all of it
@@ -610,10 +611,12 @@ static Touch FirstOnWay(const std::vector<Piece>& own, const std::vector<Piece>&
       if (!PhysicsWorld::MayTouch(*part.solid, *piece.solid)) continue;
       if (!isFast && piece.kind != Piece::kTriangle && !piece.solid->isController) continue;
       if (Between(part, piece).distance < kNear) {
-        // It may slide along what it touches, but its middle never gets through it.
+        // It may slide along what it touches and sink in a little, but its middle never gets
+        // through it. Bullet sees a flat triangle only once a ball has reached it.
         const Axis middle = {(part.a + part.b) / 2, kZero};
+        const float core = part.kind == Piece::kRound ? part.radius * kCore : 0;
         Touch through;
-        if ((isFast || piece.kind == Piece::kTriangle) && Sweep(piece, middle, 0, way, through))
+        if ((isFast || piece.kind == Piece::kTriangle) && Sweep(piece, middle, core, way, through))
           first.solid = piece.solid, first.time = 0;
         continue;
       }

@@ -221,6 +221,27 @@ TEST_F(Bodies, ContinuousOnesDontFlyThroughWalls) {
   EXPECT_LT(fast->Position().x, 9.6f);
 }
 
+/// However near it they were a step before. Of two faces in one mesh the lower may hold them, too.
+TEST_F(Bodies, ContinuousBallsLandOnTheUpperOfTwoFloors) {
+  auto* mesh = new Mesh;
+  for (const float y : {0.f, -0.35f})
+    for (const float x : {-30.f, 30.f})
+      mesh->vertices.insert(mesh->vertices.end(), {Vector3(x, y, -5), Vector3(x, y, 5)});
+  mesh->subMeshes = {{.indices = {0, 1, 2, 1, 3, 2, 4, 5, 6, 5, 7, 6}}};
+  mesh->Changed();
+  world.Create<MeshCollider>()->SetSharedMesh(mesh);
+  std::vector<Ref<SphereCollider>> balls;
+  for (int i = 0; i < 20; ++i) {
+    balls.push_back(world.Create<SphereCollider>({i * 2.f - 20, 1.2f + i * 0.001f, 0}));
+    balls.back()->SetRadius(0.8f);
+    const auto body = balls.back()->gameObject->AddComponent<Rigidbody>();
+    body->continuous = true;
+    body->SetVelocity({0, -20, 0});
+  }
+  Step(50);
+  for (const auto& ball : balls) EXPECT_NEAR(ball->transform->Position().y, 0.8f, 0.02f);
+}
+
 /// Thrown down by somebody who rides up.
 TEST_F(Bodies, ContinuousOnesStayOnLifts) {
   const auto plate = world.Create<MeshCollider>();
