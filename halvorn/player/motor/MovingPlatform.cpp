@@ -10,6 +10,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -230,6 +231,7 @@ bool MovingPlatform::TryGetPlayer(Collider& other) {
   auto known = players_.find(&other);
   if (known == players_.end()) {
     if (other.gameObject->layer != Layer::Player) return false;
+    if (other.GetComponent<ContactDamageZone>()) return false;  // only his weapon reaches it
     const auto hub = other.transform->Root()->GetComponent<PlayerEventHubBase>();
     if (!hub) return false;
     known = players_.emplace(&other, hub).first;

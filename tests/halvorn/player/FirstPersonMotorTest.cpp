@@ -7,6 +7,8 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
@@ -604,6 +606,16 @@ TEST_F(Player, IsNotTakenForARiderByALiftThatSomethingStrikesBesideHim) {
   player->motor->SetPosition(place + Vector3::Up);
   world.Run(2);
   EXPECT_GT(Position().y, 1);
+}
+
+/// It left without him, and pushed him away.
+TEST_F(Player, CallsNoLiftThatOnlyHisBladeReaches) {
+  Box({0, 1, 0.9f}, {10, 0.6f, 0.2f});  // a rail
+  const auto lift = world.Spawn("devices/lift", {0, 0, 3.8f})->transform->Find("Disc");
+  player->GetEquipSlot(0)->Equip(Resources::Load<WeaponItem>("weapons/shrike"));
+  world.Run(0.5f);
+  Fire(1.5f);
+  EXPECT_LT(lift->Position().y, 0.4f);
 }
 
 TEST_F(Player, IsLeftAloneByAPlatformThatRests) {
