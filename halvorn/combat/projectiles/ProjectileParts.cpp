@@ -168,6 +168,8 @@ static Ref<Transform> FindWeakSpot(const StunnableBody& machine, Vector3 from) {
 
 /// Things only where no machine is: he may have to leave them whole.
 Ref<Transform> TrackerAimer::FindTarget() const {
+  constexpr float kRoom = 0.4f;  // metres below it, or it would graze the ledge that he stands on
+  const Vector3 below = transform->Position() - Vector3::Up * kRoom;
   const auto level = LevelManager::Instance();
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
   if (!level || !camera) return {};
@@ -183,12 +185,19 @@ Ref<Transform> TrackerAimer::FindTarget() const {
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
     if (distance >= range || distance + later >= nearest || !isSeen ||
-        SceneObjectUtility::IsLineBlocked(transform->Position(), place))
+        SceneObjectUtility::IsLineBlocked(below, place))
       continue;
     nearest = distance + later;
     best = spot;
   }
   return best;
+}
+
+/// Who looks down, and may run, would have it on the floor before it has turned to anybody.
+void TrackerAimer::Start() {
+  Vector3 way = transform->Forward();
+  way.y = std::max(way.y, 0.f);
+  if (way != Vector3::Zero) transform->SetRotation(Quaternion::LookRotation(way));
 }
 
 void TrackerAimer::Update() {

@@ -89,6 +89,7 @@ class TrackerAimer : public Behaviour {
 
  protected:
   void Awake() override;
+  void Start() override;
   void Update() override;
 
  private:

@@ -390,14 +390,20 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
 }
 
 TEST_F(Gadget, DivesOnWhomHeSeesAndNotIntoTheFloorBeforeHim) {
-  Take("gadgets/gannet");
-  const auto near = world.Spawn("enemies/burr/burr", {0, 0, 8});
-  player->cameraRig->SnapRotation({30, 0});
-  world.Step();
-  Use();
-  world.Run(1.5f);
-  EXPECT_FALSE(near);
-  EXPECT_GT(player->HealthFraction(), 0.9f);
+  constexpr struct { float height, run, distance; } kCases[] = {{0, 0, 8}, {4, 0, 8}, {0, 1, 25}};
+  Box({0, 3.5f, -6}, {20, 1, 16});  // a gallery
+  for (const auto& [height, run, distance] : kCases) {
+    Take("gadgets/gannet");
+    const auto near = world.Spawn("enemies/burr/burr", {0, 0, distance});
+    player->motor->SetPosition({0, height + 0.1f, 0});
+    player->cameraRig->SnapRotation({30, 0});
+    InputEvents::SetAction("MoveY", run);
+    world.Run(0.2f);
+    Use();
+    world.Run(2);
+    EXPECT_FALSE(near) << distance;
+    EXPECT_GT(player->HealthFraction(), 0.9f) << distance;
+  }
 }
 
 TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
