@@ -156,9 +156,18 @@ void StunnableBody::SetPartsStunned(bool stunned) {
   for (StunPart& part : Alive(stunParts_)) {
     if (auto* listener = dynamic_cast<IStunPartListener*>(&part))
       listener->SetStunned(stunned);
-    else if (stunned || !HasPutAway(part))
-      part.SetEnabled(!stunned);
+    else if (stunned)
+      Stop(part);
+    else if (std::erase(stopped_, Ref(&part)) && IsAlive() && !HasPutAway(part))
+      part.SetEnabled(true);
   }
+}
+
+/// What was off already stays so when the stun ends: a gun rests between two attacks.
+void StunnableBody::Stop(StunPart& part) {
+  if (!part.enabled() && !HasPutAway(part)) return;
+  part.SetEnabled(false);
+  stopped_.push_back(&part);
 }
 
 void StunnableBody::SpawnStunEffect() {

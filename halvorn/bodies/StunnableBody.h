@@ -121,6 +121,7 @@ class StunnableBody : public DormancySwitch {
   void BeginStun(bool withEffect);
   void EndStun();
   void SetPartsStunned(bool stunned);
+  void Stop(StunPart& part);
   void SpawnStunEffect();
 
   bool IsWorthWaking(const NavNode& next) const;
@@ -138,6 +139,7 @@ class StunnableBody : public DormancySwitch {
   int secondsLost_ = 0;                       ///< in a row, where nobody reaches it
   Ref<GameObject> stunEffect_;
   std::vector<Ref<StunPart>> stunParts_;
+  std::vector<Ref<StunPart>> stopped_;  ///< by a stun
   Ref<IStunListener> stunListener_;
 
   TYPE(StunnableBody, DormancySwitch)

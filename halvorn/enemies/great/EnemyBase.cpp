@@ -316,7 +316,12 @@ void EnemyBase::BaseFixedStep() {
   for (DamageableBody& part : Alive(parts_))
     part.homingExcluded = part.indestructible || !part.IsIntact();
   std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
-  if (partStartTime_ == 0 || Time::time <= partStartTime_ || !busyObjects.empty()) return;
+  if (partStartTime_ == 0) return;
+  const bool isStunned = stunnableBody_ && stunnableBody_->isStunned;
+  if (Time::time <= partStartTime_ || !busyObjects.empty() || isStunned) {
+    if (gunner_) gunner_->SetEnabled(false);  // a stun that ends would bring it back too early
+    return;
+  }
   partStartTime_ = 0;
   if (gunner_) gunner_->SetEnabled(true);
   if (currentPart_) currentPart_->Reveal();

@@ -116,6 +116,13 @@ TEST_F(StunnableBodyTest, StopsItsPartsUntilItRecovers) {
   EXPECT_EQ(body->transform->ChildCount(), 0);
 }
 
+TEST_F(StunnableBodyTest, LeavesOffWhatWasOffBeforeItsStun) {
+  legs->SetEnabled(false);
+  body->StunFor(1);
+  world.Run(1.1f);
+  EXPECT_FALSE(body->isStunned || legs->enabled());
+}
+
 TEST_F(StunnableBodyTest, SleepsOnAfterItsStun) {
   body->StunFor(1);
   body->Sleep();

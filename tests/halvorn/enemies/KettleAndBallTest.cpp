@@ -5,6 +5,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -98,6 +99,25 @@ TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   Fight(2);
   EXPECT_NEAR(height(), ground, 0.3f);
   EXPECT_NEAR(machine->legs[0]->LocalPosition().y, 0, 0.3f);
+}
+
+TEST_F(Kettle, RestsAfterAStunAsItDidBeforeAndBeginsNothingInIt) {
+  const auto body = machine->GetComponent<StunnableBody>();
+  const auto gunner = machine->GetComponent<EnemyGunner>();
+  Begin("Hop");  // after which it rests for a second
+  Begin("Follow");
+  body->KnockDown(0.1f);
+  Fight(0.3f);
+  EXPECT_FALSE(body->isStunned || gunner->enabled());
+  body->KnockDown(1);
+  Fight(0.9f);
+  EXPECT_FALSE(gunner->enabled());
+  Fight(0.2f);
+  EXPECT_TRUE(gunner->enabled());
+  body->KnockDown(0.5f);
+  body->damageBody->Kill();
+  Fight(0.7f);
+  EXPECT_FALSE(body->isStunned || gunner->enabled()) << "it is beaten";
 }
 
 /// As far in each frame, whatever the steps are in which it moves.
