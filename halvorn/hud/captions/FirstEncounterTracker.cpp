@@ -67,7 +67,10 @@ void FirstEncounterTracker::ShowRandom(const std::vector<Ref<CaptionSequence>>& 
 
 bool FirstEncounterTracker::HasSeen(Ref<CaptionSequence> sequence) const {
   const auto saves = SaveManager::Instance();
-  return sequence && saves && saves->profile.HasSeen(sequence->Name());
+  if (!sequence || !saves) return false;
+  const auto panel = OverlayCaptionPanel::Instance();
+  const bool isTold = panel && panel->sequence == sequence && panel->CurrentLine();
+  return isTold || saves->profile.HasSeen(sequence->Name());  // which learns of it at its end
 }
 
 void FirstEncounterTracker::MarkSeen(std::string_view key) {

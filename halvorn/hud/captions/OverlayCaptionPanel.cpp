@@ -58,7 +58,6 @@ void OverlayCaptionPanel::Awake() {
 // ---- The whole ---------------------------------------------------------------------------------
 
 void OverlayCaptionPanel::ResetPanels() {
-  ForgetUnread();
   queued_ = {};
   ClearTexts();
   StopPausing();
@@ -72,18 +71,8 @@ void OverlayCaptionPanel::ResetPanels() {
   if (const auto sound = AudioStateController::Instance()) sound->EndCaption();
 }
 
-void OverlayCaptionPanel::ForgetUnread() {
-  const auto saves = SaveManager::Instance();
-  if (!std::exchange(isNew_, false) || !sequence || !saves) return;
-  const CaptionLine* line = CurrentLine();
-  const bool isRead = !line || (line == &sequence->lines.back() && stage_ == Stage::Waiting &&
-                                timer_ > ReadingTime(*line) / 2);
-  if (!isRead) std::erase(saves->profile.seenEncounterNames, sequence->Name());
-}
-
 /// Music steps back for captions, and outlives them.
 void OverlayCaptionPanel::OnDestroy() {
-  ForgetUnread();
   SingletonBehaviour::OnDestroy();
   if (const auto sound = AudioStateController::Instance()) sound->EndCaption();
 }
@@ -116,8 +105,6 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
     queued_ = next;
     return;
   }
-  ForgetUnread();
-  if (const auto saves = SaveManager::Instance()) isNew_ = saves->profile.MarkSeen(next->Name());
   LogIfAsked("shows ", next->Name());
   const Ref<RectTransform> before = anchor_;
   ClearTexts();
@@ -183,6 +170,7 @@ void OverlayCaptionPanel::Update() {
     case Stage::Typing:
       return Type();
     case Stage::Waiting:
+      if (timer_ > ReadingTime(*CurrentLine()) / 2) RememberLastLine();
       if (MayGoOn(*CurrentLine())) return NextLine();
       TellIfStuck(*CurrentLine());
       return;
@@ -255,7 +243,9 @@ void OverlayCaptionPanel::ReadInput() {
   LogIfAsked("hurried at ", line->text);
   if (stage_ != Stage::Waiting) return ShowWholeLine();
   if (voiceSource) voiceSource->Stop();
-  if (IsDone(*line)) NextLine();
+  if (!IsDone(*line)) return;
+  RememberLastLine();
+  NextLine();
 }
 
 void OverlayCaptionPanel::ShowWholeLine() {
@@ -383,6 +373,12 @@ void OverlayCaptionPanel::TellIfStuck(const CaptionLine& line) const {
 float OverlayCaptionPanel::ReadingTime(const CaptionLine& line) const {
   const int letters = lineText ? lineText->CharacterCount() : 0;
   return std::max(minLineTime, readTime * letters) * line.StayOrDefault();
+}
+
+/// What is cut off before, however the game ends, is new to him next time, too.
+void OverlayCaptionPanel::RememberLastLine() const {
+  const auto saves = SaveManager::Instance();
+  if (saves && CurrentLine() == &sequence->lines.back()) saves->profile.MarkSeen(sequence->Name());
 }
 
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {

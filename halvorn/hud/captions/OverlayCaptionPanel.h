@@ -102,8 +102,6 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void FollowLayout();
   /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
-  /// For whoever cuts it off: what the player had no time to read is new to him next time, too.
-  void ForgetUnread();
   void NextLine();
 
  protected:
@@ -134,6 +132,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void FinishTyping();
   bool IsDone(const CaptionLine& line) const;
   float ReadingTime(const CaptionLine& line) const;
+  void RememberLastLine() const;
   bool MayGoOn(const CaptionLine& line) const;
   void TellIfStuck(const CaptionLine& line) const;
   void Close();
@@ -150,7 +149,6 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   int line_ = 0, visible_ = 0;
   float charFactor_ = 1, noiseTimer_ = 0;
   bool pausesGame_ = false;
-  bool isNew_ = false;  ///< he hasn't seen this sequence before
   bool suspended_ = false;
   bool usesJoystick_ = false;              ///< in the last frame
   std::vector<std::string> reportedKeys_;  ///< in this frame

@@ -358,10 +358,8 @@ static void EndAdvice() {
   if (!captions || !captions->sequence) return;
   for (const CaptionList* advice :
        {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
-    if (std::ranges::count(*advice, captions->sequence)) {
-      captions->ForgetUnread();  // whoever was quicker gets it with the next choice
+    if (std::ranges::count(*advice, captions->sequence))
       while (captions->CurrentLine()) captions->NextLine();
-    }
 }
 
 void RunFlowController::Choose() {

@@ -7,6 +7,8 @@
 #include "engine/input/InputEvents.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
@@ -80,7 +82,8 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
   EXPECT_EQ(PlayerStartAnchor::Instance()->transform->Position(), level->startPoint);
   const SaveData& profile = SaveManager::Instance()->profile;
   EXPECT_TRUE(profile.introductionDone) << "and never comes back";
-  EXPECT_EQ(profile.HasSeen("first-level"), skips)
+  const auto lesson = CaptionSettings::Instance()->levelBegun;
+  EXPECT_EQ(FirstEncounterTracker::Instance()->HasSeen(lesson), skips)
       << "whoever leaves now is told the rest in short";
   for (const char* action : {"Fire1", "Fire2", "Dash", usesMap ? "Overview" : "Fire1"}) {
     world.Run(1);

@@ -79,13 +79,15 @@ TEST_F(Captions, StandStillUnderAMenu) {
 
 /// Whoever died in the middle of a lesson never heard its end.
 TEST_F(Captions, AreNewAgainWhenTheyWereCutOff) {
-  world.Create<SaveManager>();
+  const auto saves = world.Create<SaveManager>();
   const Ref<CaptionSequence> lesson = Resources::Load<CaptionSequence>("captions/first-level");
   const auto tellFor = [&](float seconds) {
     tracker->Show(lesson, false, false);
     world.Run(seconds);
+    const bool isKept = saves->profile.HasSeen(lesson->Name());  // the game may end here
     panel->ResetPanels();
-    return tracker->HasSeen(lesson);
+    EXPECT_EQ(tracker->HasSeen(lesson), isKept);
+    return isKept;
   };
   EXPECT_FALSE(tellFor(7));  // its second line
   EXPECT_TRUE(tellFor(20));
