@@ -24,17 +24,11 @@ static void Switch(const std::vector<Ref<T>>& all, bool on) {
 void BaseSceneSwitchboard::Start() {
   PlayerCharacter::FlowStepReached.AddListener(Bind<&BaseSceneSwitchboard::OnLevelReached>(this));
   PlayerCharacter::StationEntered.AddListener(Bind<&BaseSceneSwitchboard::OnStationEntered>(this));
-  SetMode(Mode::None);
 }
 
 void BaseSceneSwitchboard::OnLevelReached() {
   reached_ = true;
-  SetMode(Mode::Level);
-}
-
-void BaseSceneSwitchboard::SetMode(Mode mode) {
-  for (GameObject& object : Alive(levelObjects)) object.SetActive(mode == Mode::Level);
-  for (GameObject& object : Alive(baseObjects)) object.SetActive(mode == Mode::Base);
+  mode_ = Mode::Level;
 }
 
 void BaseSceneSwitchboard::SwitchGroups(bool on) {
@@ -54,7 +48,11 @@ bool BaseSceneSwitchboard::IsLevelActive() const {
 void BaseSceneSwitchboard::Update() {
   const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
   const auto board = RunResultsPresenter::Instance();
-  Switch(levelProbes, IsLevelActive());
+  const bool isLevelActive = IsLevelActive();
+  Switch(levelProbes, isLevelActive);
+  const Mode mode = isLevelActive ? mode_ : Mode::None;
+  for (GameObject& object : Alive(levelObjects)) object.SetActive(mode == Mode::Level);
+  for (GameObject& object : Alive(baseObjects)) object.SetActive(mode == Mode::Base);
   Switch(boardProbes, !isIntroduction && !(board && board->IsShown()));
   for (GameObject& object : Alive(introductionHidden)) object.SetActive(!isIntroduction);
   const auto player = PlayerCharacter::Instance();

@@ -15,9 +15,10 @@ class BaseSceneSwitchboard : public SingletonBehaviour<BaseSceneSwitchboard> {
  public:
   enum class Mode { None, Level = 1, Base = 2 };
 
-  std::vector<Ref<AimProbe>> levelProbes;       ///< on while there is a level to go to
-  std::vector<Ref<AimProbe>> boardProbes;       ///< off while the board is shown
-  std::vector<Ref<GameObject>> levelObjects;    ///< there when the lift has come to a level,
+  std::vector<Ref<AimProbe>> levelProbes;  ///< on while there is a level to go to
+  std::vector<Ref<AimProbe>> boardProbes;  ///< off while the board is shown
+  // They lead to the level, while there is one to go to:
+  std::vector<Ref<GameObject>> levelObjects;    ///< there when the lift has come to it,
   std::vector<Ref<GameObject>> baseObjects;     ///< and these once he has left the seat
   Ref<Behaviour> holdBehaviour;                 ///< on while a new player is to leave the base
   std::vector<Ref<Behaviour>> playerModeGroup;  ///< on while he is in play, and knows the way
@@ -35,11 +36,11 @@ class BaseSceneSwitchboard : public SingletonBehaviour<BaseSceneSwitchboard> {
 
  private:
   void OnLevelReached();
-  void OnStationEntered() { SetMode(Mode::Base); }
-  void SetMode(Mode mode);
+  void OnStationEntered() { mode_ = Mode::Base; }
   void SwitchGroups(bool on);
   bool IsLevelActive() const;
 
+  Mode mode_ = Mode::None;
   bool reached_ = false;  ///< the lift has brought him somewhere
   bool inPlayerMode_ = true;
 

@@ -45,6 +45,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/station/BaseSceneSwitchboard.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -471,6 +472,8 @@ TEST_F(Road, BeginsAnewForWhoDies) {
   Until(
       "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
       KeyCode::Return);
+  for (const auto& lamp : BaseSceneSwitchboard::Instance()->levelObjects)
+    EXPECT_FALSE(lamp->activeSelf()) << "it leads to a seat where there is nothing to do yet";
   EXPECT_EQ(RunInventory::Instance()->record.runsLost, 1);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EXPECT_EQ(Player().HealthFraction(), 1);
