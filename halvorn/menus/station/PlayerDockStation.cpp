@@ -181,6 +181,7 @@ void PlayerDockStation::ReopenViewer() {
 }
 
 void PlayerDockStation::ResetSeat() {
+  lever->SetLocalRotation(Quaternion::Identity);  // unseen, ready for the next time
   seated_ = false;
   seatStart_ = 0;
   if (activator) activator->used = false;

@@ -75,6 +75,7 @@ TEST_F(Base, LetsHimRiseFromTheSeatToHisFullHeight) {
   world.Run(2);
   EXPECT_TRUE(player.runMode);
   EXPECT_NEAR(height(), standing, 0.05f);
+  EXPECT_EQ(dock->lever->LocalRotation(), Quaternion::Identity) << "it can be pulled again";
 }
 
 TEST_F(Base, LetsNobodyThroughADoorThatHasClosedBehindHim) {
