@@ -112,7 +112,7 @@ void GridScreenBuilder::BuildItems() {
                         [](const auto& item) { return item->IsGreatMachine(); });
   for (const WorldItem& item : Alive(all)) AddIcon(items).SetItem(item);
   MarkTakenItems();
-  keyItemText->text = NamesLeft();
+  NameItemsLeft();
   items.countRow->SetLabel(Translate("Your list"));
   items.countRow->SetValueText(Text(level->worldItems.size()));
 }
@@ -131,16 +131,25 @@ void GridScreenBuilder::MarkTakenItems() {
   }
 }
 
-/// What the level is about comes first; equal things once, as on the board.
-std::string GridScreenBuilder::NamesLeft() const {
+/// What the level is about comes first; equal things once, as on the board. As many as can be read
+/// in one line: the others are named when he chooses their pictures.
+void GridScreenBuilder::NameItemsLeft() {
+  constexpr float kSmallest = 0.8f;  // of its letters
+  const float room = RectTransform::Of(*keyItemText)->Width() / kSmallest;
   std::string names, last;
   for (const GridIcon& icon : Alive(items.icons)) {
     const std::string name = icon.item->GetLocalizedName();
     if (icon.IsTaken() || name == last) continue;
-    names += Text(names.empty() ? "" : ", ", name);
     last = name;
+    const std::string before = names.empty() ? "" : names + ", ";
+    keyItemText->text = before + name + ", …";
+    if (keyItemText->PreferredSize().x > room) {
+      names = before + "…";
+      break;
+    }
+    names = before + name;
   }
-  return names;
+  keyItemText->text = names;
 }
 
 void GridScreenBuilder::BuildActors() {

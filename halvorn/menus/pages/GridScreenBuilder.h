@@ -65,7 +65,7 @@ class GridScreenBuilder : public Behaviour {
   void BuildHead();
   void BuildItems();
   void MarkTakenItems();
-  std::string NamesLeft() const;
+  void NameItemsLeft();
   void BuildActors();
   void BuildStands();
   void BuildFoot();

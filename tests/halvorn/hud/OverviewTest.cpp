@@ -81,6 +81,15 @@ TEST_F(Overview, NamesWhatIsLeftOfTheList) {
   std::erase(level->worldItems, level->itemPrefabs[0]);
   Tap(KeyCode::Tab);
   EXPECT_EQ(grid->keyItemText->text, "Old sun");
+  Tap(KeyCode::Tab);
+  for (const char* thing : {"cricket", "carousel", "warden", "double", "candle", "hood"})
+    level->itemPrefabs.push_back(
+        world.Spawn(Text("props/", thing), {0, 0, -60})->GetComponent<WorldItem>());
+  world.Run(0.2f);
+  Tap(KeyCode::Tab);
+  const Label& names = *grid->keyItemText;
+  EXPECT_TRUE(names.text.ends_with(", …")) << names.text;
+  EXPECT_LT(names.PreferredSize().x * 0.8f, RectTransform::Of(names)->Width()) << "nobody reads it";
 }
 
 TEST_F(Overview, StaysWhereThePointerIsWhileHeRunsOn) {
