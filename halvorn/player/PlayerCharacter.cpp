@@ -236,7 +236,7 @@ void PlayerCharacter::OnControllerColliderHit(const ControllerColliderHit& hit) 
 
 Ref<PlayerCharacter> PlayerCharacter::WhoseBody(const Collider& touching) {
   const bool isBody = touching.gameObject->layer == Layer::Player && !touching.IsTrigger();
-  return isBody ? touching.transform->Root()->GetComponent<PlayerCharacter>() : nullptr;
+  return isBody ? touching.GetComponentInParent<PlayerCharacter>() : nullptr;
 }
 
 bool PlayerCharacter::IsDead() const { return hub->Dead.IsActive(); }

@@ -28,8 +28,9 @@ constexpr float kStepsPerSecond = 60;  ///< the motor counts in these
 void LaunchPad::OnTriggerEnter(Collider& other) {
   if (Time::timeScale == 0) return;
   const auto player = PlayerCharacter::WhoseBody(other);
+  if (!player) return;
   float& readyTime = readyTimes_[Ref(other.gameObject)];
-  if (!player || Time::time < readyTime) return;
+  if (Time::time < readyTime) return;
   readyTime = Time::time + cooldown;
   const Vector3 push = transform->Up() * (power * kStepsPerSecond);
   const Vector3 level = SpatialMath::Flatten(player->hub->Velocity.Get());

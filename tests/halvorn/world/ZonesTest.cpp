@@ -47,6 +47,7 @@ TEST_F(Zones, TakeThePlayerOutOfPlayAndBack) {
   EXPECT_FALSE(player->outOfPlay);
   EXPECT_TRUE(level->musicStarted);
   player->EnableWeapons();
+  player->transform->SetParent(world.Create("Cabin")->transform);  // it has just carried him here
   Enter(60);
   EXPECT_TRUE(player->weaponsDisabled);
 }
