@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "engine/base/AtStart.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -21,6 +23,17 @@ DESCRIBE(CollisionDamageDealer,
                 selfDamageAlways, disableAfterPlayerHit),
          CALLS(Activate))
 DESCRIBE(SpeedGate, FIELDS(dealer, speedSource, minSpeed, direction))
+
+/// Physics doesn't tell of the player and what something else moves, so that would never hurt him.
+static std::string WhyHarmless(const Component& component) {
+  const auto* dealer = dynamic_cast<const CollisionDamageDealer*>(&component);
+  if (!dealer || !dealer->playerMode || dealer->particleHits) return {};
+  const auto body = dealer->GetComponentInParent<Rigidbody>(true);
+  if (body && !body->IsKinematic()) return {};
+  return "CollisionDamageDealer hurts the player only with a Rigidbody that isn't kinematic; for "
+         "what an animation or a script moves there is AreaDamageActor with a trigger";
+}
+AT_START(AlsoCheck(&WhyHarmless));
 
 void CollisionDamageDealer::Start() {
   ownBody_ = transform->Root()->GetComponentInChildren<StunnableBody>();

@@ -11,7 +11,8 @@ class Rigidbody;
 
 namespace halvorn {
 
-/// Hurts whom its body runs into: a charging machine, a swinging blade.
+/// Hurts whom its body runs into: a charging machine, a blade on a joint. Physics has to move it;
+/// where an animation does, see AreaDamageActor.
 class CollisionDamageDealer : public Behaviour {
  public:
   Ref<Behaviour> gateOwner;        ///< it hurts only while that is enabled; none for always

@@ -1,9 +1,11 @@
 #include <numeric>
 
 #include "engine/audio/AudioSource.h"
+#include "engine/base/Log.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
@@ -12,6 +14,7 @@
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "tests/engine/Content.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -206,6 +209,21 @@ TEST_F(Hazard, ABodyThatRunsIntoThePlayerHurtsHimOnlyWhileItIsFast) {
   };
   EXPECT_EQ(ram(3), 0);
   EXPECT_GT(ram(12), 0);
+}
+
+using HazardFile = Content;
+
+TEST_F(HazardFile, TellsOfABladeThatWouldHurtNobodySinceAnAnimationSwingsIt) {
+  LogCapture log;
+  Write("blades.prefab", R"({ "children": [
+    { "components": { "CollisionDamageDealer": {}, "BoxCollider": {}, "Rigidbody": {} } },
+    { "components": { "CollisionDamageDealer": {}, "BoxCollider": {} } },
+    { "components": { "CollisionDamageDealer": {}, "BoxCollider": {},
+                      "Rigidbody": { "isKinematic": true } } }] })");
+  ASSERT_TRUE(Resources::Load<GameObject>("blades"));
+  ASSERT_EQ(log.Lines().size(), 2u);
+  EXPECT_TRUE(log.Contains("line 3: CollisionDamageDealer hurts the player only with"));
+  EXPECT_TRUE(log.Contains("line 4: CollisionDamageDealer hurts the player only with"));
 }
 
 }  // namespace
