@@ -146,13 +146,16 @@ void AnimatedEntryScreen::ShowNextEntry() {
   CentreOnLevel();
 }
 
-/// What is new is told at once; the card itself waits for a quiet moment.
+/// It waits for a quiet moment, and so does what is new; only a great machine is told of at once.
 void AnimatedEntryScreen::Begin() {
   if (Time::time <= nextTime_) return;
   showDelay = 0;
-  if (const auto caption = std::exchange(chosen_.caption, {}))
-    FirstEncounterTracker::Instance()->Show(caption, false, false);
-  if (IsAttacked())
+  const auto captions = OverlayCaptionPanel::Instance();
+  const bool isBusy = IsAttacked() || (chosen_.caption && captions && captions->IsOverlayActive());
+  if (!isBusy || (chosen_.item && chosen_.item->IsGreatMachine()))
+    if (const auto caption = std::exchange(chosen_.caption, {}))
+      FirstEncounterTracker::Instance()->ShowOnce(caption, false, false);
+  if (isBusy)
     nextTime_ = Time::time + kCalm;
   else
     state_ = State::PoppingIn;

@@ -2,10 +2,14 @@
 #include "engine/graphics/Camera.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/tints/IconAtlas.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/world/items/ItemProps.h"
 #include "tests/halvorn/Arena.h"
 
@@ -66,12 +70,19 @@ TEST_F(Map, StaysCoveredWhileAnyVeilIsAwake) {
 
 TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
   const auto card = world.Spawn("hud/entry-card")->GetComponent<AnimatedEntryScreen>();
+  const Ref<CaptionSequence> ofThePlace(new CaptionSequence);
+  choice.content = new RewardDefinition;
+  choice.content->firstEncounterSet = {ofThePlace};
+  const auto panel = world.Create<OverlayCaptionPanel>();
+  world.Create<FirstEncounterTracker>();
   const auto isHit = [&] { player->GetComponent<PlayerDamageHandler>()->lastHitTime = Time::time; };
   isHit();
   card->ShowNextEntry();
   world.Run(1);
-  EXPECT_FALSE(card->IsShown());
-  world.Run(3);
+  EXPECT_FALSE(card->IsShown() || panel->IsOverlayActive());
+  world.Run(1.5f);
+  EXPECT_EQ(panel->sequence, ofThePlace);
+  world.Run(1.5f);
   EXPECT_TRUE(card->IsShown());
   isHit();
   world.Run(1);
