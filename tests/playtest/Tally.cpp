@@ -18,6 +18,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -138,6 +139,15 @@ void Scorer::OnHurt(DamageInfo damage) {
                                             : "falls";
   Count("hurt by " + who, damage.amount);
   duel_.hurt[who] += damage.amount;
+  if (!damage.instigator) return;
+  const Vector3 way = damage.instigator->Position() - Eye();
+  const float aside = Vector3::Angle(Player().cameraRig->transform->Forward(), way);
+  constexpr float kView = 50;  // degrees to where the picture ends
+  if (aside > kView) Count("hurt from out of view", damage.amount);
+  if (tells)
+    std::printf("%4.0f s  %s takes %.1f from %.0f m, %.0f degrees aside; %.0f %% left\n",
+                Time::unscaledTime, who.c_str(), damage.amount, way.Magnitude(), aside,
+                Player().HealthFraction() * 100);
 }
 
 /// The one he has fired last.

@@ -39,6 +39,7 @@ class Scorer : public Tracked {
   std::string DescribeDuel() const;
 
   Tally tally;
+  bool tells = false;       ///< of each blow that he takes
   std::string purpose;      ///< what the player is after now; quiet seconds are counted by it
   Ref<StunnableBody> prey;  ///< whom he fights or walks to in this room; may be none
 

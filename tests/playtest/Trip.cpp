@@ -401,6 +401,7 @@ void Journey::Step(World& world) {
 void Journey::Watch() {
   referee_.Watch();
   onlooker_.Watch();
+  scorer_.tells = plan_.tells;
   scorer_.purpose = wanderer_.Purpose();
   scorer_.prey = wanderer_.Prey();
   scorer_.Look();

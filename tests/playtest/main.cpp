@@ -54,7 +54,8 @@ constexpr const char* kHelp =
                             whenever something changes; tells what kept him from the next level
   --damaged                 the same with some floors behind him, and his profile is damaged
                             before each start
-  --tell                    says every five seconds where he is and what he is after
+  --tell                    says every five seconds where he is and what he is after, and who hits
+                            him from where
   --pictures FOLDER         a picture every few seconds; --every 2.5 says how often,
                             --size 1280x720 how large
   --flashes                 draws each frame, slowly, and tells under "what leaps" whether the
