@@ -11,7 +11,7 @@
 
 namespace halvorn {
 
-DESCRIBE(FrameRateCounter, FIELDS(interval, realTime, targetFrameRate, format))
+DESCRIBE(FrameRateCounter, FIELDS(interval, realTime, targetFrameRate, format), NEEDS(Label))
 DESCRIBE(SlowFrameRateKey, FIELDS(slowFrameRate))
 
 void FrameRateCounter::Awake() {

@@ -1,5 +1,6 @@
 #include "halvorn/effects/movers/CurveTween.h"
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
@@ -11,8 +12,9 @@ DESCRIBE(CurveTween,
          FIELDS(target, showCurve, hideCurve, showDuration, hideDuration, deactivateWhenHidden),
          CALLS(Play, Hide))
 
-void CurveTween::Awake() {
-  if (target) fullScale_ = target->transform->LocalScale();
+void CurveTween::Start() {
+  if (!target) return Log::Error("It shows and hides nothing without a target", this);
+  fullScale_ = target->transform->LocalScale();
 }
 
 void CurveTween::Play() {

@@ -12,7 +12,9 @@ namespace halvorn {
 class CurveTween : public Behaviour {
  public:
   Ref<GameObject> target;
-  AnimationCurve showCurve, hideCurve;       ///< how large it is, 0 to 1, over the time, 0 to 1
+  // How large it is, 0 to 1, over the time, 0 to 1.
+  AnimationCurve showCurve = AnimationCurve::EaseInOut(0, 0, 1, 1);
+  AnimationCurve hideCurve = AnimationCurve::EaseInOut(0, 1, 1, 0);
   float showDuration = 0, hideDuration = 0;  ///< seconds
   bool deactivateWhenHidden = false;
 
@@ -25,7 +27,7 @@ class CurveTween : public Behaviour {
   static constexpr Vector3 HiddenScale() { return {0.001f, 0.001f, 0.001f}; }
 
  protected:
-  void Awake() override;
+  void Start() override;
   void Update() override;
 
  private:

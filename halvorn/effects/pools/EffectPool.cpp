@@ -27,6 +27,8 @@ void EffectPool::Open() {
   (*poolsByName_)[definition.poolName] = this;
   out_.resize(std::max(out_.size(), definition.effects.size()));
   for (const PooledEffect& effect : definition.effects) {
+    if (effect.prefab && effect.preloadCount <= 0 && effect.maxCount <= 0)
+      Log::Warning(Text(effect.prefab->Name(), " never appears: its counts are 0"), this);
     if (!effect.prefab || effect.preloadCount <= 0) continue;
     if (definition.spreadPreload)
       ObjectPool::Prepare(effect.prefab, effect.preloadCount);

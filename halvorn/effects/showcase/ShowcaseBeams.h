@@ -16,7 +16,7 @@ namespace halvorn {
 /// A beam on show, along its z axis up to what it meets. Its line lies in its own space.
 class EffectBeam : public Behaviour {
  public:
-  LayerMask hitLayers;
+  LayerMask hitLayers;               ///< none meets nothing
   float maxLength = 50;              ///< metres
   float tilingPerTenUnits = 1;       ///< pictures in ten metres
   float scrollSpeed = 0;             ///< pictures a second

@@ -79,8 +79,6 @@ TEST(CurveTween, FinishesWhatItHasBegun) {
   sign->SetActive(false);
   const auto tween = sign->AddComponent<CurveTween>();
   tween->target = sign;
-  tween->showCurve = {{0, 0}, {1, 1}};
-  tween->hideCurve = {{0, 1}, {1, 0}};
   tween->showDuration = tween->hideDuration = 1;
   sign->SetActive(true);
   const auto size = [&] { return sign->transform->LocalScale().x; };
