@@ -72,6 +72,19 @@ TEST_F(HeldTrigger, ThrowsNothingWhenAClickClosesAPage) {
   EXPECT_EQ(hand->ammo, 4) << "a click within a frame is one";
 }
 
+TEST_F(HeldTrigger, ThrowsNothingThatCameIntoThatHandSince) {
+  Take("weapons/finch");
+  InputEvents::SetAction("Fire1");
+  world.Run(0.1f);
+  PauseController::Instance()->AddPauser(player);
+  const auto hand = Take("weapons/stork");
+  InputEvents::SetAction("Fire1", 0);
+  world.Run(0.1f);
+  PauseController::Instance()->RemovePauser(player);
+  world.Run(0.1f);
+  EXPECT_EQ(hand->ammo, 5);
+}
+
 TEST_F(HeldTrigger, KeepsBackWhatItHoldsWhenHisHandsAreNeeded) {
   const auto hand = Take("weapons/stork");
   const struct {
