@@ -14,9 +14,9 @@ namespace halvorn {
 class NoiseRingPulse : public Behaviour {
  public:
   Ref<SpriteRenderer> sprite;
-  float fadeDuration = 0.5f;  ///< seconds
-  float growSpeed = 100;      ///< metres a second
-  AnimationCurve alphaCurve;  ///< over its growth, 0 to 1
+  float fadeDuration = 0.5f;                                ///< seconds
+  float growSpeed = 100;                                    ///< metres a second
+  AnimationCurve alphaCurve = AnimationCurve::Constant(1);  ///< over its growth, 0 to 1
 
   /// How far it reaches. With the curve it pales as it grows.
   void SetAmount(float radius, bool useCurve);
