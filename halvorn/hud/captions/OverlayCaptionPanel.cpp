@@ -170,7 +170,7 @@ void OverlayCaptionPanel::Update() {
     case Stage::Typing:
       return Type();
     case Stage::Waiting:
-      if (timer_ > ReadingTime(*CurrentLine()) / 2) RememberLastLine();
+      if (IsLast(*CurrentLine()) && timer_ > ReadingTime(*CurrentLine()) / 2) Remember();
       if (MayGoOn(*CurrentLine())) return NextLine();
       TellIfStuck(*CurrentLine());
       return;
@@ -244,7 +244,7 @@ void OverlayCaptionPanel::ReadInput() {
   if (stage_ != Stage::Waiting) return ShowWholeLine();
   if (voiceSource) voiceSource->Stop();
   if (!IsDone(*line)) return;
-  RememberLastLine();
+  if (IsLast(*line)) Remember();
   NextLine();
 }
 
@@ -375,10 +375,18 @@ float OverlayCaptionPanel::ReadingTime(const CaptionLine& line) const {
   return std::max(minLineTime, readTime * letters) * line.StayOrDefault();
 }
 
+bool OverlayCaptionPanel::IsLast(const CaptionLine& line) const {
+  return &line == &sequence->lines.back();
+}
+
 /// What is cut off before, however the game ends, is new to him next time, too.
-void OverlayCaptionPanel::RememberLastLine() const {
-  const auto saves = SaveManager::Instance();
-  if (saves && CurrentLine() == &sequence->lines.back()) saves->profile.MarkSeen(sequence->Name());
+void OverlayCaptionPanel::Remember() const {
+  if (const auto saves = SaveManager::Instance()) saves->profile.MarkSeen(sequence->Name());
+}
+
+void OverlayCaptionPanel::Hush(bool isKnown) {
+  if (isKnown && CurrentLine()) Remember();
+  while (CurrentLine()) NextLine();
 }
 
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {

@@ -103,6 +103,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
   void NextLine();
+  /// Ends what is told. Unless he knows it now, he is told it again next time.
+  void Hush(bool isKnown);
 
  protected:
   void Awake() override;
@@ -132,7 +134,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void FinishTyping();
   bool IsDone(const CaptionLine& line) const;
   float ReadingTime(const CaptionLine& line) const;
-  void RememberLastLine() const;
+  bool IsLast(const CaptionLine& line) const;
+  void Remember() const;
   bool MayGoOn(const CaptionLine& line) const;
   void TellIfStuck(const CaptionLine& line) const;
   void Close();

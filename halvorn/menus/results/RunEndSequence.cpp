@@ -149,8 +149,7 @@ void RunEndSequence::Update() {
 
 /// What the lift says of the level has no point any more before the board, which needs its words.
 static void EndPraise() {
-  const auto captions = OverlayCaptionPanel::Instance();
-  while (captions && captions->CurrentLine()) captions->NextLine();
+  if (const auto captions = OverlayCaptionPanel::Instance()) captions->Hush(true);
 }
 
 void RunEndSequence::GoOn() {

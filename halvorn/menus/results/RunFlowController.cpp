@@ -358,8 +358,7 @@ static void EndAdvice() {
   if (!captions || !captions->sequence) return;
   for (const CaptionList* advice :
        {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
-    if (std::ranges::count(*advice, captions->sequence))
-      while (captions->CurrentLine()) captions->NextLine();
+    if (std::ranges::count(*advice, captions->sequence)) captions->Hush(false);
 }
 
 void RunFlowController::Choose() {

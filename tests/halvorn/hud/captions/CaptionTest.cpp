@@ -90,6 +90,14 @@ TEST_F(Captions, AreNewAgainWhenTheyWereCutOff) {
     return isKept;
   };
   EXPECT_FALSE(tellFor(7));  // its second line
+  for (const bool isKnown : {false, true}) {
+    tracker->Show(lesson, false, false);
+    world.Run(1);
+    panel->Hush(isKnown);
+    EXPECT_EQ(tracker->HasSeen(lesson), isKnown);
+    panel->ResetPanels();
+  }
+  saves->profile.seenEncounterNames.clear();
   EXPECT_TRUE(tellFor(20));
   EXPECT_TRUE(tellFor(1)) << "he knows it by now";
 }
