@@ -2,8 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/base/AtStart.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 #include "halvorn/core/Words.h"
 
@@ -14,6 +16,23 @@ RECORD(ParameterProfile, label, name, textAsset, suppresses, active)
 static bool IsDefault(const ParameterProfile& profile) {
   return profile.name == ParameterWords::kDefaultProfile;
 }
+
+/// Whoever switches such a profile on would look for his mistake in its values.
+static std::string WhyUnchanged(const Component& component) {
+  const auto* owner = dynamic_cast<const FrameworkBehaviour*>(&component);
+  if (!owner) return {};
+  const int count = static_cast<int>(owner->profiles.size());
+  for (const ParameterProfile& profile : owner->profiles) {
+    if (!profile.textAsset && profile.suppresses.empty() && !IsDefault(profile))
+      return Text("The profile \"", profile.name, "\" changes nothing without a \"textAsset\"");
+    for (const int index : profile.suppresses)
+      if (index < 0 || index >= count)
+        return Text("The profile \"", profile.name, "\" suppresses number ", index,
+                    ", but they go from 0 to ", count - 1);
+  }
+  return {};
+}
+AT_START(AlsoCheck(&WhyUnchanged));
 
 ParameterRegistry::ParameterRegistry(FrameworkBehaviour& owner)
     : owner_(owner), profiles_(owner.profiles) {

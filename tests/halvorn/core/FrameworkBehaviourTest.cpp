@@ -8,8 +8,10 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/core/router/RootHandlerHub.h"
 #include "halvorn/core/router/TimedToggle.h"
+#include "tests/engine/Content.h"
 
 namespace halvorn {
 namespace {
@@ -98,6 +100,21 @@ TEST(FrameworkBehaviour, TellsWhoGaveItValuesOfAnotherClass) {
   LogCapture log;
   world.Create<Engine>()->ApplyDataSet({});
   EXPECT_TRUE(log.Contains("FrameworkBehaviour::ApplyDataSet"));
+}
+
+using EngineFile = Content;
+
+TEST_F(EngineFile, TellsOfProfilesThatChangeNothing) {
+  LogCapture log;
+  Write("full.txt", "type Engine\npower 9");
+  Write("ship.prefab", R"({ "components": { "Engine": { "profiles": [
+    { "name": "Full", "textAsset": "full" }, { "name": "Quiet", "suppresses": [0] } ] } },
+    "children": [{ "components": { "Engine": { "profiles": [{ "name": "Slow" }] } } },
+                 { "components": { "Engine": { "profiles": [{ "name": "Off", "suppresses": [1] }] } } }] })");
+  ASSERT_TRUE(Resources::Load<GameObject>("ship"));
+  ASSERT_EQ(log.Lines().size(), 2u);
+  EXPECT_TRUE(log.Contains("line 3: The profile \"Slow\" changes nothing"));
+  EXPECT_TRUE(log.Contains("line 4: The profile \"Off\" suppresses number 1"));
 }
 
 TEST(FrameworkBehaviour, PutsItsOwnValuesLast) {
