@@ -317,8 +317,7 @@ void EnemyBase::BaseFixedStep() {
     part.homingExcluded = part.indestructible || !part.IsIntact();
   std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
   if (partStartTime_ == 0) return;
-  const bool isStunned = stunnableBody_ && stunnableBody_->isStunned;
-  if (Time::time <= partStartTime_ || !busyObjects.empty() || isStunned) {
+  if (Time::time <= partStartTime_ || !busyObjects.empty()) {
     if (gunner_) gunner_->SetEnabled(false);  // a stun that ends would bring it back too early
     return;
   }

@@ -101,7 +101,7 @@ TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   EXPECT_NEAR(machine->legs[0]->LocalPosition().y, 0, 0.3f);
 }
 
-TEST_F(Kettle, RestsAfterAStunAsItDidBeforeAndBeginsNothingInIt) {
+TEST_F(Kettle, RestsAfterAStunAsItDidBefore) {
   const auto body = machine->GetComponent<StunnableBody>();
   const auto gunner = machine->GetComponent<EnemyGunner>();
   Begin("Hop");  // after which it rests for a second
@@ -109,12 +109,9 @@ TEST_F(Kettle, RestsAfterAStunAsItDidBeforeAndBeginsNothingInIt) {
   body->KnockDown(0.1f);
   Fight(0.3f);
   EXPECT_FALSE(body->isStunned || gunner->enabled());
-  body->KnockDown(1);
-  Fight(0.9f);
-  EXPECT_FALSE(gunner->enabled());
-  Fight(0.2f);
-  EXPECT_TRUE(gunner->enabled());
-  body->KnockDown(0.5f);
+  body->KnockDown(1.5f);
+  Fight(1);
+  EXPECT_TRUE(gunner->enabled()) << "or a row of them would keep it from ever firing";
   body->damageBody->Kill();
   Fight(0.7f);
   EXPECT_FALSE(body->isStunned || gunner->enabled()) << "it is beaten";
