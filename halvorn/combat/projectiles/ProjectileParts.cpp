@@ -20,6 +20,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -166,10 +167,16 @@ static Ref<Transform> FindWeakSpot(const StunnableBody& machine, Vector3 from) {
   return best;
 }
 
+/// What its user stands on, say: the edge of a gallery.
+static bool WouldGraze(Vector3 from, Vector3 to) {
+  constexpr float kWide = 0.28f, kFirst = 3;  // metres; of its way
+  const Vector3 way = to - from;
+  const float length = std::min(kFirst, way.Magnitude() / 2);
+  return bool(Physics::SphereCast(from, kWide, way.Normalized(), length, kFirmLayers));
+}
+
 /// Things only where no machine is: he may have to leave them whole.
 Ref<Transform> TrackerAimer::FindTarget() const {
-  constexpr float kRoom = 0.4f;  // metres below it, or it would graze the ledge that he stands on
-  const Vector3 below = transform->Position() - Vector3::Up * kRoom;
   const auto level = LevelManager::Instance();
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
   if (!level || !camera) return {};
@@ -185,7 +192,8 @@ Ref<Transform> TrackerAimer::FindTarget() const {
     const Vector3 seen = camera->WorldToViewportPoint(place);
     const bool isSeen = seen.z > 0 && seen.x >= 0 && seen.x <= 1 && seen.y >= 0 && seen.y <= 1;
     if (distance >= range || distance + later >= nearest || !isSeen ||
-        SceneObjectUtility::IsLineBlocked(below, place))
+        SceneObjectUtility::IsLineBlocked(transform->Position(), place) ||
+        WouldGraze(transform->Position(), place))
       continue;
     nearest = distance + later;
     best = spot;

@@ -100,7 +100,11 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const Transform& eye = *player.cameraRig->transform;
   // Below his line of sight, or it would fill the picture.
   const Vector3 ahead = eye.Position() + RoomFor(eye.Position(), eye.Forward() * kReach);
-  const Vector3 place = ahead + RoomFor(ahead, eye.Up() * -0.45f);
+  Vector3 place = ahead + RoomFor(ahead, eye.Up() * -0.45f);
+  // Who looks down from an edge would have it touch the ground that he stands on.
+  constexpr float kWide = 0.3f, kNearer = 0.25f;  // metres; of the way to his eye
+  for (int i = 0; i < 3 && Physics::CheckSphere(place, kWide, kFirmLayers); ++i)
+    place = Vector3::Lerp(place, eye.Position(), kNearer);
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
   // He stands right before a wall, and would press it through.
   SceneObjectUtility::IgnoreCollisions(device, player.gameObject);

@@ -390,13 +390,15 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
 }
 
 TEST_F(Gadget, DivesOnWhomHeSeesAndNotIntoTheFloorBeforeHim) {
-  constexpr struct { float height, run, distance; } kCases[] = {{0, 0, 8}, {4, 0, 8}, {0, 1, 25}};
-  Box({0, 3.5f, -6}, {20, 1, 16});  // a gallery
-  for (const auto& [height, run, distance] : kCases) {
+  constexpr struct {
+    float height, place, run, pitch, distance;
+  } kCases[] = {{0, 0, 0, 30, 8}, {8, 0, 0, 38, 12}, {8, 1.5f, 0, 72, 4.5f}, {0, 0, 1, 30, 25}};
+  Box({0, 7.5f, -6}, {20, 1, 16});  // a gallery that ends 2 m before him
+  for (const auto& [height, place, run, pitch, distance] : kCases) {
     Take("gadgets/gannet");
     const auto near = world.Spawn("enemies/burr/burr", {0, 0, distance});
-    player->motor->SetPosition({0, height + 0.1f, 0});
-    player->cameraRig->SnapRotation({30, 0});
+    player->motor->SetPosition({0, height + 0.1f, place});
+    player->cameraRig->SnapRotation({pitch, 0});
     InputEvents::SetAction("MoveY", run);
     world.Run(0.2f);
     Use();
