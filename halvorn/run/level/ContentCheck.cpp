@@ -14,10 +14,12 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/core/FrameworkBehaviour.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/FloorDefinition.h"
@@ -116,6 +118,15 @@ void CheckWeapon(const WeaponItem& weapon) {
                          "It isn't seen in his hand: its viewModelPrefab needs an ItemViewModel");
 }
 
+/// The states for which some part of the player has other values.
+Names StateNames() {
+  Names names;
+  if (const auto player = Resources::Load<GameObject>("player/player"))
+    for (const auto& part : player->GetComponentsInChildren<FrameworkBehaviour>(true))
+      for (const ParameterProfile& profile : part->profiles) names.push_back(profile.name);
+  return names;
+}
+
 void CheckKit(ContentCatalog& kit, const Names& deeds) {
   ExpectText(kit, "displayNameFallback", kit.displayNameFallback);
   ExpectKnown(kit, kit.unlockKey, "deed", deeds);
@@ -128,6 +139,8 @@ void CheckKit(ContentCatalog& kit, const Names& deeds) {
   if (std::ssize(kit.containerItems) > kit.containerCount)
     Resources::TellFault(kit, "containerItems",
                          Text("He has a place for ", kit.containerCount, " of them"));
+  if (const auto& legs = kit.movementModifier; legs && legs->hasRigState)
+    ExpectKnown(*legs, legs->rigState, "profile in player/player.prefab called", StateNames());
 }
 
 void CheckRegistry() {

@@ -8,6 +8,7 @@
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -26,6 +27,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   kit->startingItems.clear();
   kit->hitPoints = 0;
   kit->unlockKey = "Run 99";
+  Resources::Load<PlayerModifierAsset>("characters/Kite")->rigState = "Aloof";
   const auto weapon = Resources::Load<WeaponItem>("weapons/finch");
   weapon->kind = "Beeks";
   weapon->unlockPrice = 0;
@@ -48,6 +50,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "characters/Fencer.asset: line 10: His hands are empty",
       "He dies of anything",
       "no deed \"Run 99\"",
+      "called \"Aloof\"; did you mean \"Aloft\"?",
       "finch.asset: There is no kind \"Beeks\"; did you mean \"Beaks\"?",
       "sold for nothing",
       "Its shots stay",
