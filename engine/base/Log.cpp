@@ -4,9 +4,11 @@
 #include <deque>
 #include <exception>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 #include "engine/base/Kind.h"
+#include "engine/scene/Messenger.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -14,6 +16,7 @@ namespace {
 
 std::mutex lock;
 LogCapture* capture = nullptr;
+const std::thread::id mainThread = std::this_thread::get_id();
 
 constexpr std::size_t kRecentLines = 200;
 std::deque<LogLine>& Kept() {
@@ -39,17 +42,26 @@ std::string Plain(std::string_view text) {
 
 }  // namespace
 
+/// The part whose message is running, for lines that name neither an object nor a file: what it
+/// asked for is often empty or wrong there.
+static const Component* WhoAsked(std::string_view line) {
+  const bool isElsewhere = std::this_thread::get_id() != mainThread;
+  return isElsewhere || line.starts_with("assets/") ? nullptr : Messenger::running;
+}
+
 static void Write(LogLevel level, std::string_view line, const Object* about,
                   std::vector<LogCapture::Line>* held) {
+  const Component* const asker = about || level == LogLevel::Info ? nullptr : WhoAsked(line);
+  if (asker) about = asker;
   const auto* asset = dynamic_cast<const Asset*>(about);
   const bool hasFile = asset && !asset->Path().empty();
   const auto* thing = dynamic_cast<const GameObject*>(about);
   const auto* part = thing ? thing->transform : dynamic_cast<const Component*>(about);
   const std::string origin = part && level != LogLevel::Info ? part->Origin() : "";
   std::string text = hasFile ? Text("assets/", asset->Path(), ": ", line)
-                     : about
-                         ? Text(line, " [", about->Name(), origin.empty() ? "" : ", ", origin, "]")
-                         : std::string(line);
+                     : about ? Text(line, " [", asker ? Text(asker->Type().name, " of ") : "",
+                                    about->Name(), origin.empty() ? "" : ", ", origin, "]")
+                             : std::string(line);
   if (held) {
     held->push_back({level, std::move(text)});
     return;

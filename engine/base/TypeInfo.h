@@ -19,6 +19,7 @@ struct Field {
   const Kind* kind;
   /// The value inside its owner: an Object* for classes, the record itself for records.
   void* (*address)(void* owner);
+  bool mustBeFilled = false;  ///< its owner can't do without it
 };
 
 /// An operation that can be called by its name.

@@ -17,6 +17,13 @@ void Add(std::vector<Field>& fields, std::initializer_list<FieldRow> rows) {
   }
 }
 
+void Demand(std::vector<Field>& fields, std::initializer_list<std::string_view> names) {
+  for (std::string_view name : names) {
+    if (name.ends_with('_')) name.remove_suffix(1);
+    for (Field& field : fields) field.mustBeFilled |= field.name == name;
+  }
+}
+
 void Add(std::vector<Operation>& operations, std::initializer_list<OperationRow> rows) {
   for (const OperationRow& row : rows) {
     Operation operation{

@@ -45,6 +45,7 @@ struct OperationRow {
   bool isStatic;
 };
 void Add(std::vector<Field>& fields, std::initializer_list<FieldRow> rows);
+void Demand(std::vector<Field>& fields, std::initializer_list<std::string_view> names);
 void Add(std::vector<Operation>& operations, std::initializer_list<OperationRow> rows);
 
 template <class T>
@@ -170,6 +171,10 @@ ENGINE_COMMON_KINDS(ENGINE_DECLARE_KIND)
 /// Components that must stand beside it, or else whoever builds one is told: NEEDS(Rigidbody)
 #define NEEDS(...) it.needs.insert(it.needs.end(), {FOR_EACH(ENGINE_NEED, __VA_ARGS__)})
 #define ENGINE_NEED(c) &c::Info,
+
+/// Fields that may not stay empty, or else whoever left one out is told: MUST_HAVE(target)
+#define MUST_HAVE(...) ::engine::detail::Demand(it.fields, {FOR_EACH(ENGINE_DEMAND, __VA_ARGS__)})
+#define ENGINE_DEMAND(f) (static_cast<void>(&Self::f), #f),
 
 /// A further name for an operation.
 #define ALIAS(alias, c) \

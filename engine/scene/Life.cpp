@@ -251,9 +251,11 @@ template <Life::Pass pass>
 void Life::Run() {
   RunStarts();
   PassList& list = passes[pass];
+  const Component* const outer = Messenger::running;
   for (std::size_t i = 0, end = list.members.size(); i < end; ++i) {
     Behaviour* it = list.members[i];
     if (!it) continue;
+    Messenger::running = it;
     try {
       if constexpr (pass == kFixedUpdate) it->FixedUpdate();
       if constexpr (pass == kUpdate) it->Update();
@@ -263,6 +265,7 @@ void Life::Run() {
       Messenger::Failed(*it, kPassMessage[pass]);
     }
   }
+  Messenger::running = outer;
   if (!std::exchange(list.holes, false)) return;
   std::uint32_t place = 0;
   for (Behaviour* it : list.members) {

@@ -18,6 +18,9 @@ class Messenger : public Behaviour {
   ENGINE_MESSAGES(ENGINE_MESSAGE)
 #undef ENGINE_MESSAGE
 
+  /// Whose message is running; the log names it where nobody else is named. Null in between.
+  static inline const Component* running = nullptr;
+
   static bool Wants(const Component& component, MessageIndex message) {
     return component.messages_ & Bit(message);
   }
@@ -26,11 +29,13 @@ class Messenger : public Behaviour {
   template <auto Message, class... Arguments>
   static void SendTo(Component& component, MessageIndex index, Arguments&&... arguments) {
     if (!Wants(component, index)) return;
+    const Component* const outer = std::exchange(running, &component);
     try {
       (static_cast<Behaviour&>(component).*Message)(std::forward<Arguments>(arguments)...);
     } catch (...) {
       Failed(component, index);
     }
+    running = outer;
   }
 
   /// To every component of an active object, disabled ones included.

@@ -69,13 +69,33 @@ std::string WhatIsMissing(const Component& component) {
     if (std::ranges::none_of(component.gameObject->Components(),
                              [&](const Component* it) { return it->Type().IsA(need()); }))
       return Text(type.name, " does nothing without a ", need().name, " beside it");
-  return {};
+  return WhatIsEmpty(component);
 }
 AT_START(AlsoCheck(&WhatIsMissing));
 
 }  // namespace
 
 void AlsoCheck(Check check) { Checks().push_back(check); }
+
+static bool IsEmpty(const Kind& kind, const void* value) {
+  switch (kind.shape) {
+    case Kind::kReference:
+      return !Slots::Find(kind.getReference(value));
+    case Kind::kList:
+      return kind.listSize(value) == 0;
+    case Kind::kText:
+      return static_cast<const std::string*>(value)->empty();
+    default:
+      return false;
+  }
+}
+
+std::string WhatIsEmpty(const Object& object) {
+  for (const Field& field : object.Type().fields)
+    if (field.mustBeFilled && IsEmpty(*field.kind, field.address(const_cast<Object*>(&object))))
+      return Text(object.Type().name, " can't do without \"", field.name, '"');
+  return {};
+}
 
 ContentError::ContentError(std::string_view path, const std::exception& fault)
     : runtime_error(Text("assets/", path, ": ", fault.what())) {}

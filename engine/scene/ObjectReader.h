@@ -23,6 +23,9 @@ void TellOnce(const std::exception& fault);
 /// wrong with it, or nothing: AT_START(AlsoCheck(&WhatIsWrong));
 void AlsoCheck(std::string (*check)(const Component& component));
 
+/// What an object lacks that it can't do without, as a sentence; empty if it has all.
+std::string WhatIsEmpty(const Object& object);
+
 /// Builds what prefabs, scenes and assets describe; objects stay outside any scene. First all
 /// objects and components, then their fields: so everything may refer to everything. A mistake is
 /// logged with file and line and costs no more than the value, component or object that it is in;

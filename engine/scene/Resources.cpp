@@ -183,6 +183,8 @@ struct Resources::Shelf {
                              asset->Type().name);
       });
     asset->OnLoaded();
+    if (const std::string fault = WhatIsEmpty(*asset); !fault.empty())
+      TellOnce(FaultAt(path, "type", fault));
   }
 
   /// A file with values of an asset.

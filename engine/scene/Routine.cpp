@@ -5,6 +5,7 @@
 #include "engine/scene/AsyncOperation.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Life.h"
+#include "engine/scene/Messenger.h"
 
 namespace engine {
 namespace {
@@ -98,7 +99,10 @@ void Routines::GoOn(std::size_t index) {
 
   running[index].inStretch = true;
   ++depth;
+  const auto* host = static_cast<const Behaviour*>(Slots::Find(running[index].host));
+  const Component* const outer = std::exchange(Messenger::running, host);
   top.innermost.resume();
+  Messenger::running = outer;
   --depth;
   Running& now = running[index];
   now.inStretch = false;

@@ -9,6 +9,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Messenger.h"
 #include "engine/services/CommandLine.h"
 #include "engine/ui/Gui.h"
 
@@ -34,6 +35,7 @@ constexpr std::string_view kFirstHelp =
 
 void Console::Run(const std::string& line) {
   Log::Info(Text("> ", line));
+  const auto* console = std::exchange(Messenger::running, nullptr);  // whoever types knows who asks
   try {
     const bool isLost = ToLower(line.substr(0, line.find_last_not_of(' ') + 1)) == "help";
     const std::string printed = isLost ? std::string(kFirstHelp) : RunCommand(line);
@@ -41,6 +43,7 @@ void Console::Run(const std::string& line) {
   } catch (...) {
     Log::Error(Log::CurrentException());
   }
+  Messenger::running = console;
 }
 
 std::string Console::Help(const std::string& letters) {

@@ -13,7 +13,7 @@ namespace halvorn {
 
 DESCRIBE(StunFreezePart, FIELDS(animator))
 DESCRIBE(BodyHealthBars, FIELDS(bars, animator))
-DESCRIBE(GuardedBody, FIELDS(body, guards))
+DESCRIBE(GuardedBody, FIELDS(body, guards), MUST_HAVE(body))
 
 void StunFreezePart::Awake() {
   spinners_ = GetComponentsInChildren<SimpleRotator>();

@@ -6,7 +6,7 @@
 
 namespace halvorn {
 
-DESCRIBE(AnimatorKeyTrigger, FIELDS(animator, firstTrigger, secondTrigger))
+DESCRIBE(AnimatorKeyTrigger, FIELDS(animator, firstTrigger, secondTrigger), MUST_HAVE(animator))
 
 void AnimatorKeyTrigger::Update() {
   if (!animator) return;

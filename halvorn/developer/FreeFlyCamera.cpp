@@ -19,7 +19,8 @@
 
 namespace halvorn {
 
-DESCRIBE(FreeFlyCamera, FIELDS(target, turnSpeed, moveSpeed, looksAround), CALLS(FlyFreely))
+DESCRIBE(FreeFlyCamera, FIELDS(target, turnSpeed, moveSpeed, looksAround), CALLS(FlyFreely),
+         MUST_HAVE(target))
 
 // ---- In place of the player's eye --------------------------------------------------------------
 

@@ -10,7 +10,7 @@
 
 namespace halvorn {
 
-DESCRIBE(AlertSleepSwitch, FIELDS(body))
+DESCRIBE(AlertSleepSwitch, FIELDS(body), MUST_HAVE(body))
 
 void AlertSleepSwitch::Awake() {
   tracker_ = GetComponent<TargetTracker>();

@@ -15,7 +15,7 @@ namespace halvorn {
 
 DESCRIBE(AlertStateSwitch, FIELDS(body, muteOutsideArea, steering))
 DESCRIBE(AlertSuppressionFollower)
-DESCRIBE(FixedStepBehaviourToggler, FIELDS(target, interval))
+DESCRIBE(FixedStepBehaviourToggler, FIELDS(target, interval), MUST_HAVE(target))
 
 void AlertStateSwitch::Start() {
   beams_ = GetComponentsInChildren<BeamEmitter>();

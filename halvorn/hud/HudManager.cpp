@@ -57,7 +57,8 @@ DESCRIBE(HudManager,
          FIELDS(noticePrefab, noticeParent, promptPrefabA, promptPrefabB, holdPromptPrefab,
                 iconRowPrefab, iconRowParent, iconSprites, gadgetIconPrefab, gadgetIconParent,
                 movesGroup, energyGroup, jumpGroup, energyBar, energyBarWidth, energyBarUsesScale,
-                jumpPips, counterText, counterLabel, nameText))
+                jumpPips, counterText, counterLabel, nameText),
+         MUST_HAVE(weaponPanelPrefab, gadgetPanel, energyGroup, jumpGroup))
 
 constexpr int kPreparedNotices = 10;
 constexpr float kDesignAspect = 16 / 9.f;

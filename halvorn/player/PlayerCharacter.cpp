@@ -51,7 +51,8 @@ DESCRIBE(PlayerCharacter,
                 noiseReduction, viewModelHolder, mainCamera, overlayCamera, teleportFlashTime,
                 teleportRecoverTime, lastStandFeedbackScale, modeSettingsTarget, runModeValueA,
                 baseModeValueA, runModeValueB, baseModeValueB),
-         CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump, OnEvent_FallImpact))
+         CALLS(CanStart_Jump, OnStart_Jump, CanStart_AirJump, OnEvent_FallImpact),
+         MUST_HAVE(viewModelHolder))
 
 // ---- Life --------------------------------------------------------------------------------------
 

@@ -8,7 +8,7 @@ namespace engine {
 
 DESCRIBE(MeshRenderer, FIELDS(mesh_))
 DESCRIBE(SkinnedMeshRenderer, FIELDS(sharedMesh, bones, rootBone, blendShapeWeights_))
-DESCRIBE(Sprite, FIELDS(texture, rect, pivot, pixelsPerUnit, border))
+DESCRIBE(Sprite, FIELDS(texture, rect, pivot, pixelsPerUnit, border), MUST_HAVE(texture))
 DESCRIBE(SpriteRenderer, FIELDS(sprite, color, flipX, flipY))
 
 AT_START(Resources::Keep<Sprite>("shared", "sprite"));

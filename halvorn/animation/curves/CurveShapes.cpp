@@ -13,7 +13,8 @@ namespace halvorn {
 
 DESCRIBE(TubeMeshChain,
          FIELDS(ringSides, radius, recalculateNormals, capStart, capEnd, taper, endRadius))
-DESCRIBE(SegmentObjectChain, FIELDS(segmentPrefab, positionOffset, eulerAngles, segmentScale))
+DESCRIBE(SegmentObjectChain, FIELDS(segmentPrefab, positionOffset, eulerAngles, segmentScale),
+         MUST_HAVE(segmentPrefab))
 
 // ---- A tube ------------------------------------------------------------------------------------
 

@@ -15,10 +15,12 @@
 namespace halvorn {
 
 DESCRIBE(SpringTargetFollower, FIELDS(drivePosition, driveRotation, positionGains, rotationGains))
-DESCRIBE(LimitedLookAt, FIELDS(lookTarget, handle, maxStepDegrees, maxAngleDegrees))
+DESCRIBE(LimitedLookAt, FIELDS(lookTarget, handle, maxStepDegrees, maxAngleDegrees),
+         MUST_HAVE(lookTarget))
 DESCRIBE(LocalPositionSpring, FIELDS(springEnabled, gains))
-DESCRIBE(AnchorOffsetFollower, FIELDS(follower, anchor))
-DESCRIBE(OffsetFollower, FIELDS(follower, release, positionOffset, rotationOffset))
+DESCRIBE(AnchorOffsetFollower, FIELDS(follower, anchor), MUST_HAVE(anchor, follower))
+DESCRIBE(OffsetFollower, FIELDS(follower, release, positionOffset, rotationOffset),
+         MUST_HAVE(follower))
 
 void RestPose::Wake(const Transform& thing) {
   if (thing.LocalPosition() != lastPosition_) position = thing.LocalPosition();

@@ -8,10 +8,11 @@
 
 namespace halvorn {
 
-DESCRIBE(SurfaceProbe, FIELDS(marker, layerMask, maxDistance))
+DESCRIBE(SurfaceProbe, FIELDS(marker, layerMask, maxDistance), MUST_HAVE(marker))
 DESCRIBE(ProbeImpulse, FIELDS(probe, strength), CALLS(Push))
 DESCRIBE(ScaleProbe, FIELDS(scaleX))
-DESCRIBE(GroundFollower, FIELDS(hoverTarget, radius, followSpeed, layerMask))
+DESCRIBE(GroundFollower, FIELDS(hoverTarget, radius, followSpeed, layerMask),
+         MUST_HAVE(hoverTarget))
 
 void SurfaceProbe::KitUpdate(float) {
   const Vector3 from = transform->Position();

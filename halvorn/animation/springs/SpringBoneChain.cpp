@@ -22,7 +22,7 @@ DESCRIBE(SpringBoneChain,
                 stiffness, stiffnessCurve, inertia, inertiaCurve, radius, radiusCurve, endLength,
                 endOffset, gravity, force, colliders, exclusions, freezeAxis, distantDisable,
                 distanceReference, distanceToReference, weight_),
-         CALLS(SetWeight, GetWeight, SetStiffness))
+         CALLS(SetWeight, GetWeight, SetStiffness), MUST_HAVE(root))
 
 // ---- Building ----------------------------------------------------------------------------------
 

@@ -23,7 +23,8 @@
 namespace halvorn {
 
 DESCRIBE(GrappleHook,
-         FIELDS(releaseDistance, maxLength, launchForce, pullStrength, fallFloor, rope))
+         FIELDS(releaseDistance, maxLength, launchForce, pullStrength, fallFloor, rope),
+         MUST_HAVE(rope))
 
 void GrappleHook::Launch(Ref<WeaponController> controller) {
   controller_ = controller;

@@ -29,7 +29,7 @@ namespace halvorn {
 
 DESCRIBE(ContactDamageZone,
          FIELDS(effectParent, defaultBounceSpeed, defaultBounceForce, effectInterval))
-DESCRIBE(ContactZoneDriver, FIELDS(zone))
+DESCRIBE(ContactZoneDriver, FIELDS(zone), MUST_HAVE(zone))
 
 // ---- The zone ----------------------------------------------------------------------------------
 

@@ -12,7 +12,7 @@
 namespace halvorn {
 
 DESCRIBE(KitBenchmark, FIELDS(increaseButton, decreaseButton, statsText, prefab, spacing, count),
-         CALLS(Increase, Decrease))
+         CALLS(Increase, Decrease), MUST_HAVE(statsText))
 
 void KitBenchmark::Start() {
   if (increaseButton) increaseButton->onClick.AddListener(Bind<&KitBenchmark::Increase>(this));

@@ -9,8 +9,8 @@
 namespace halvorn {
 
 DESCRIBE(BallisticMover, FIELDS(age, lifetime, velocity, acceleration, angularVelocity))
-DESCRIBE(MoverLauncher, FIELDS(moverPrefab), CALLS(Launch))
-DESCRIBE(TimedPrefabSpawner, FIELDS(spawnPrefab, lifetime), CALLS(Spawn))
+DESCRIBE(MoverLauncher, FIELDS(moverPrefab), CALLS(Launch), MUST_HAVE(moverPrefab))
+DESCRIBE(TimedPrefabSpawner, FIELDS(spawnPrefab, lifetime), CALLS(Spawn), MUST_HAVE(spawnPrefab))
 
 void BallisticMover::Update() {
   if (lifetime == -1) return;

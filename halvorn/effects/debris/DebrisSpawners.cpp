@@ -8,7 +8,7 @@
 namespace halvorn {
 
 RECORD(WeightedDebris, prefab, weight, keepPrefabPose)
-DESCRIBE(DebrisSpawner, FIELDS(prefab))
+DESCRIBE(DebrisSpawner, FIELDS(prefab), MUST_HAVE(prefab))
 DESCRIBE(WeightedDebrisSpawner, FIELDS(delay, entries, effectPrefab, destroyTarget))
 DESCRIBE(RandomPointSpawner, FIELDS(prefab, spawnPoints, interval, startDelay))
 

@@ -10,7 +10,7 @@ namespace halvorn {
 
 DESCRIBE(CurveTween,
          FIELDS(target, showCurve, hideCurve, showDuration, hideDuration, deactivateWhenHidden),
-         CALLS(Play, Hide))
+         CALLS(Play, Hide), MUST_HAVE(target))
 
 void CurveTween::Start() {
   if (!target) return Log::Error("It shows and hides nothing without a target", this);

@@ -14,12 +14,12 @@
 namespace halvorn {
 
 DESCRIBE(CameraFacingRotation, FIELDS(target, eulerOffset))
-DESCRIBE(LinkedYawSway, FIELDS(driver, chainA, chainB, yAxis, limit, maxAngle))
+DESCRIBE(LinkedYawSway, FIELDS(driver, chainA, chainB, yAxis, limit, maxAngle), MUST_HAVE(driver))
 DESCRIBE(SmoothRandomFollower, FIELDS(anchors, smoothing, startDelay, maxSpeed, trackDirectly,
                                       accelTime, moveTime, pauseTime, drift))
 DESCRIBE(LookAtTracked, FIELDS(source))
 DESCRIBE(CurveStepMover, FIELDS(trajectory, stepValue, stepSpeed, frameStep, physicsStep),
-         CALLS(SaveStep, RestoreStep))
+         CALLS(SaveStep, RestoreStep), MUST_HAVE(trajectory))
 DESCRIBE(PlayerMagnet, FIELDS(pullRadius, pullSpeed), NEEDS(Rigidbody))
 
 void CameraFacingRotation::Start() {

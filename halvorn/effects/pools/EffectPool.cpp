@@ -15,7 +15,7 @@ RECORD(EffectPoolDefinition, poolName, effects, spawnMessage, despawnMessage, sp
        warnForeignPrefab)
 DESCRIBE(EffectPool, FIELDS(definition))
 DESCRIBE(EffectPoolLibrary, FIELDS(definitions))
-DESCRIBE(EffectPoolContainer, FIELDS(library))
+DESCRIBE(EffectPoolContainer, FIELDS(library), MUST_HAVE(library))
 DESCRIBE(PresetEffectPool, FIELDS(audioPrefab, presetClips, clipCounts))
 
 Ref<EffectPool> EffectPool::Find(const std::string& name) {

@@ -19,7 +19,7 @@ RECORD(ModelPreset, name, bodyPrefab, slots, attachments, buildLods, setupAim)
 DESCRIBE(ModelPresetLibrary, FIELDS(presets))
 RECORD(SizeLevels::Level, smallestShare, renderers)
 DESCRIBE(SizeLevels, FIELDS(levels))
-DESCRIBE(EffectLodBuilder, FIELDS(library, presetIndex))
+DESCRIBE(EffectLodBuilder, FIELDS(library, presetIndex), MUST_HAVE(library))
 
 /// All places on an object and below it that have such a name.
 static std::vector<Ref<Transform>> Bones(const GameObject& object, std::string_view name) {

@@ -21,7 +21,7 @@ DESCRIBE(SpawnMessageRelay)
 DESCRIBE(ReleaseFadeEffect, FIELDS(fadeLight, brightest), ALIAS(OnEffectSpawned, ResetFade))
 DESCRIBE(DelayedSlideFollower,
          FIELDS(anchor, follower, slideDelay, slideSpeed, startLocalPosition, targetLocalPosition),
-         ALIAS(OnEffectSpawned, ResetSlide))
+         ALIAS(OnEffectSpawned, ResetSlide), MUST_HAVE(anchor, follower))
 DESCRIBE(PulseSpinEffect,
          FIELDS(onDelay, offDelay, targetScale, scaleSpeed, fadeInSpeed, fadeOutSpeed, brightest,
                 spinSpeed),

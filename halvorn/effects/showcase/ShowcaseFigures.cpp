@@ -16,12 +16,14 @@
 
 namespace halvorn {
 
-DESCRIBE(ShowcaseCharacter, FIELDS(bodyObject, headObject, yawSpeed, pitchSpeed, yawLimits,
-                                   pitchLimits, simpleAim, animators, superseded))
+DESCRIBE(ShowcaseCharacter,
+         FIELDS(bodyObject, headObject, yawSpeed, pitchSpeed, yawLimits, pitchLimits, simpleAim,
+                animators, superseded),
+         MUST_HAVE(bodyObject, headObject))
 DESCRIBE(ShowcaseCharacterInput, FIELDS(characters))
 DESCRIBE(ShowcaseTrigger, FIELDS(fires))
 DESCRIBE(ShowcaseAimTrigger, FIELDS(aimedCharacter))
-DESCRIBE(MouseAimTurret, FIELDS(yawPart, pitchPart))
+DESCRIBE(MouseAimTurret, FIELDS(yawPart, pitchPart), MUST_HAVE(yawPart, pitchPart))
 
 // ---- Characters --------------------------------------------------------------------------------
 

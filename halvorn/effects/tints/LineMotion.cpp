@@ -17,7 +17,7 @@ DESCRIBE(TextureOffsetScroller,
          FIELDS(materialIndex, minDelay, maxDelay, slideTime, holdTime, revealed), CALLS(Reveal),
          NEEDS(Renderer))
 DESCRIBE(LightningArc, FIELDS(arcTarget, tilingPerTenUnits, offsetSpeed, pointCount, arcHeight),
-         NEEDS(LineRenderer))
+         NEEDS(LineRenderer), MUST_HAVE(arcTarget))
 DESCRIBE(ShaderTimePulse)
 
 static constexpr const char* kPicture = "mainTexture";

@@ -5,7 +5,8 @@
 
 namespace halvorn {
 
-DESCRIBE(AnimatedAttachment, FIELDS(animator, eventTimes, receivers, message))
+DESCRIBE(AnimatedAttachment, FIELDS(animator, eventTimes, receivers, message),
+         MUST_HAVE(animator, eventTimes, receivers))
 
 void AnimatedAttachment::Start() {
   if (!animator || eventTimes.empty() || receivers.empty()) return Destroy(this);

@@ -6,7 +6,8 @@
 
 namespace halvorn {
 
-DESCRIBE(AudioCooldownTrigger, FIELDS(eventName, cooldown), CALLS(Trigger), ALIAS(Hit, Trigger))
+DESCRIBE(AudioCooldownTrigger, FIELDS(eventName, cooldown), CALLS(Trigger), ALIAS(Hit, Trigger),
+         MUST_HAVE(eventName))
 
 void AudioCooldownTrigger::Trigger() {
   const double now = Time::unscaledTime;

@@ -7,7 +7,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ImpactMarkerSpawner, FIELDS(markerPrefab, markedLayers, minSpeed))
+DESCRIBE(ImpactMarkerSpawner, FIELDS(markerPrefab, markedLayers, minSpeed), MUST_HAVE(markerPrefab))
 
 void ImpactMarkerSpawner::OnCollisionEnter(const Collision& hit) {
   if (hit.contacts.empty() || !SceneObjectUtility::IsInLayerMask(hit.gameObject, markedLayers))

@@ -22,7 +22,8 @@ namespace halvorn {
 
 DESCRIBE(ArmStrike,
          FIELDS(arm, height, glow, sting, spark, hull, coils, nearest, farthest, wakeDistance,
-                warnTime, sweepTime, restTime, coilTime, warnSound, strikeSound, coilSound))
+                warnTime, sweepTime, restTime, coilTime, warnSound, strikeSound, coilSound),
+         MUST_HAVE(arm))
 
 void ArmStrike::Start() {
   if (!arm) return;

@@ -22,7 +22,7 @@ namespace halvorn {
 DESCRIBE(PairedRotationToggle,
          FIELDS(rotatorA, rotatorB, onTargetA, onTargetB, offTargetA, offTargetB, turnTime, onSound,
                 offSound),
-         CALLS(SwitchOn, SwitchOff))
+         CALLS(SwitchOn, SwitchOff), MUST_HAVE(rotatorA, rotatorB))
 DESCRIBE(TimedBehaviourSwitch, FIELDS(duration, behaviours), CALLS(SwitchOn, SwitchOff))
 DESCRIBE(FlapOpener, FIELDS(flaps, guardedBody, openAngle, openTime, closeTime, easing),
          CALLS(SwitchOn, SwitchOff))

@@ -30,7 +30,7 @@ DESCRIBE(BeamEmitter,
                 ignorePlayerHierarchy, coneEnabled, spreadAngle, pulseSpread, spreadMin, spreadMax,
                 pulsePeriod, beamCollider, colliderLengthScale, colliderInset, impactPrefab,
                 impactInterval, hum, staggered, updateEvery, updatePhase),
-         CALLS(SwitchOn, SwitchOff, SetSuppressed))
+         CALLS(SwitchOn, SwitchOff, SetSuppressed), MUST_HAVE(line))
 
 constexpr LayerMask kStopsBeams = kFirmLayers | 1 << Layer::Actor | 1 << Layer::Player;
 

@@ -24,7 +24,8 @@ DESCRIBE(LightBeamHazardProp,
                 openWait, aimTime, fireHoldTime, fireFadeTime, fireTime, hitPause, aimWidthStart,
                 aimWidthEnd, aimEase, aimWobbleCurve, fireWobble, noiseFrequency, idleTurnSpeed,
                 fireTurnSpeed, turnSpeedRate, openSound, closeSound, lockSound, fireStartSound,
-                fireStopSound))
+                fireStopSound),
+         MUST_HAVE(aimer, searchBeam, fireBeam))
 
 void LightBeamHazardProp::Awake() {
   body_ = GetComponentInChildren<DamageableBody>();

@@ -21,7 +21,7 @@ DESCRIBE(NestSpawner,
          FIELDS(closedWaitMin, closedWaitMax, openDelayMin, openDelayMax, spawnInterval,
                 batchCooldown, spawnCountMin, spawnCountMax, mostAlive, mostEver, triggerDistance,
                 prefab, spawnPoints, particles, heart, openSound),
-         CALLS(SetPaused))
+         CALLS(SetPaused), MUST_HAVE(prefab, spawnPoints))
 
 void NestSpawner::Start() {
   animator_ = GetComponentInChildren<Animator>();

@@ -17,8 +17,10 @@
 
 namespace halvorn {
 
-DESCRIBE(ScatterSpawner, FIELDS(interval, nearDistance, randomRotation, prefab, spawnPoints, count,
-                                onFloor, active, foresight))
+DESCRIBE(ScatterSpawner,
+         FIELDS(interval, nearDistance, randomRotation, prefab, spawnPoints, count, onFloor, active,
+                foresight),
+         MUST_HAVE(prefab, spawnPoints))
 
 void ScatterSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3); }
 

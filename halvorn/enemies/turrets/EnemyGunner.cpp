@@ -25,7 +25,7 @@ DESCRIBE(EnemyGunner,
          FIELDS(muzzle, pivot, turnSpeed, range, aimCone, lead, leadTime, leadsByTurns, muzzles,
                 chargeTime, chargesOnce, chargeLight, chargeLightStartRange, chargeLightGrowth,
                 holdFire, keepsRhythm, weapon, aimRig),
-         CALLS(ForceFire))
+         CALLS(ForceFire), MUST_HAVE(muzzle))
 
 static constexpr float kAligned = 3;        // degrees
 static constexpr float kSteadiness = 0.8f;  // of each step's turn that is taken

@@ -17,8 +17,10 @@
 
 namespace halvorn {
 
-DESCRIBE(PopUpHousing, FIELDS(housing, housingCollider, aimPart, aimSpeed, showDelay, activateDelay,
-                              activeDuration, rearmDelay, scaleDuration, showSound, hideSound))
+DESCRIBE(PopUpHousing,
+         FIELDS(housing, housingCollider, aimPart, aimSpeed, showDelay, activateDelay,
+                activeDuration, rearmDelay, scaleDuration, showSound, hideSound),
+         MUST_HAVE(housing))
 
 void PopUpHousing::Awake() {
   tracker_ = GetComponent<TargetTracker>();

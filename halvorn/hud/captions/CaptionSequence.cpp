@@ -7,10 +7,12 @@
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/TextFormat.h"
 
 namespace halvorn {
 
@@ -18,7 +20,8 @@ RECORD(CaptionPrompt, isBinding, value)
 RECORD(DeviceVariant, enabled, joystick, keyboard)
 RECORD(CaptionLine, text, speed, minTimeFactor, waitKey, voice, label, image, deviceImage,
        useQueuedImage, prompts, advanceByInput, advanceKey, firstKey, secondKey, thirdKey)
-DESCRIBE(CaptionSequence, FIELDS(titleKey, startDelay, speedFactor, followUp, endKey, lines))
+DESCRIBE(CaptionSequence, FIELDS(titleKey, startDelay, speedFactor, followUp, endKey, lines),
+         MUST_HAVE(lines))
 
 static constexpr std::string_view kTexts = "Captions";
 
@@ -55,6 +58,8 @@ static std::string TranslateLine(const std::string& term, const std::string& tex
 }
 
 std::string CaptionSequence::GetLineText(int line) const {
+  if (TextFormat::IsBlank(lines[line].text))
+    Resources::TellFault(*this, "lines", Text("Line ", line + 1, " has no text"));
   return TranslateLine(Text(Name(), line), lines[line].text);
 }
 

@@ -33,7 +33,8 @@ DESCRIBE(OverlayCaptionPanel,
                 labelGroup, labelText, lineImage, normalAnchor, pausedAnchor, alternateAnchor,
                 pausedGroup, coveredGroup),
          FIELDS(plainMode, voiceSource, openSoundSource, openSoundVolume, easeType, fadeTime,
-                openTime, fastClose, openHold, minLineTime, readTime, charTime))
+                openTime, fastClose, openHold, minLineTime, readTime, charTime),
+         MUST_HAVE(titleText, lineText, panel, lineImage))
 
 constexpr float kNoiseInterval = 0.075f;  // seconds
 

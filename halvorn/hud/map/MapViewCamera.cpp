@@ -37,7 +37,8 @@ namespace halvorn {
 DESCRIBE(MapViewCamera,
          FIELDS(openHeight, cutHeight, levelCamera, signCamera, zoom, minZoom, maxZoom, panSpeed,
                 zoomSpeed, roomPrefab, mapTexture, stillTexture, mapDisplay, cursor, pickRadius,
-                infoGroup, titleText, descriptionText, iconImage))
+                infoGroup, titleText, descriptionText, iconImage),
+         MUST_HAVE(infoGroup))
 
 constexpr float kDepth = 60;      // metres below the player that are drawn
 constexpr float kSigns = 200;     // metres above him from which on all is a sign

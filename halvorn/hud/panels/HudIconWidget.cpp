@@ -19,7 +19,7 @@
 namespace halvorn {
 
 DESCRIBE(HudIconWidget, FIELDS(images, fillImage, group, titleText, valueText, threshold),
-         CALLS(Hide, Dismiss, ClearFills))
+         CALLS(Hide, Dismiss, ClearFills), MUST_HAVE(group))
 
 void HudIconWidget::Awake() { whole_ = GetComponent<CanvasGroup>(); }
 

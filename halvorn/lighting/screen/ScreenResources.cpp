@@ -7,8 +7,9 @@
 
 namespace halvorn {
 
-DESCRIBE(NoiseOffsetRandomizer, FIELDS(noiseVolume))
-DESCRIBE(ScreenSizedRenderTexture, FIELDS(targetTexture, fixedSize, matchScreen))
+DESCRIBE(NoiseOffsetRandomizer, FIELDS(noiseVolume), MUST_HAVE(noiseVolume))
+DESCRIBE(ScreenSizedRenderTexture, FIELDS(targetTexture, fixedSize, matchScreen),
+         MUST_HAVE(targetTexture))
 
 void NoiseOffsetRandomizer::Start() {
   if (!noiseVolume) return;

@@ -25,7 +25,7 @@ DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPictures, unbo
 DESCRIBE(ControlsRemapScreen,
          FIELDS(controllerTypes, excludedElementNames, reservedActionNames, heldActionNames,
                 bindingLimit, listeningPrompt, listeningText, timeOut, coolDown),
-         CALLS(CancelListening))
+         CALLS(CancelListening), MUST_HAVE(listeningPrompt))
 
 // ---- A row -------------------------------------------------------------------------------------
 

@@ -30,7 +30,8 @@ namespace halvorn {
 
 DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, equipmentRow, endRunLabel, confirmDialog, view),
          CALLS(BackCurrent, OpenEquipment, SetMenuInputBlocking, ShowGiveUpDialog, ShowEndRunDialog,
-               ShowQuitDialog))
+               ShowQuitDialog),
+         MUST_HAVE(view))
 
 constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
 constexpr float kDarkened = -0.45f;         ///< added to the picture's gain

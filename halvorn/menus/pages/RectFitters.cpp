@@ -9,9 +9,9 @@
 
 namespace halvorn {
 
-DESCRIBE(HeightFollower, FIELDS(target, source, extra))
+DESCRIBE(HeightFollower, FIELDS(target, source, extra), MUST_HAVE(source, target))
 DESCRIBE(SpanHeightFitter, FIELDS(target, top, bottom, extra))
-DESCRIBE(WidthSumFitter, FIELDS(target, parts))
+DESCRIBE(WidthSumFitter, FIELDS(target, parts), MUST_HAVE(target))
 
 /// Small differences are let be, so that two that follow each other come to rest.
 static void FitHeight(RectTransform& target, float height) {

@@ -28,7 +28,7 @@ DESCRIBE(ConfirmDialogPage, FIELDS(messageText), CALLS(Confirm))
 DESCRIBE(MessagePage, FIELDS(messageText))
 DESCRIBE(DifficultySelectPage, FIELDS(choices), CALLS(Choose))
 DESCRIBE(TabbedPage, FIELDS(currentPanel, tabAnchors, panels, marker), CALLS(ShowTab))
-DESCRIBE(OrderedMenuPage, FIELDS(firstElement))
+DESCRIBE(OrderedMenuPage, FIELDS(firstElement), MUST_HAVE(firstElement))
 
 void OptionsPage::ShowControllerRows() {
   const bool hasController = InputManager::QueryControllerState() > 0;

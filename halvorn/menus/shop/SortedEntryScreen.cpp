@@ -34,7 +34,7 @@ DESCRIBE(SortedEntryScreen,
                 weaponsBar, gadgetsBar, catalogueBar, groupTitle, rowContainer, scrollTrack,
                 scrollThumb, rowBaseY, rowStep, groupStep, visibleRows, visibleGroups, nameText,
                 descriptionText, subtitleText, textPanel, textPanelMargin, backgroundGroups),
-         CALLS(PreviousGroup, NextGroup, Confirm))
+         CALLS(PreviousGroup, NextGroup, Confirm), MUST_HAVE(scrollTrack, scrollThumb))
 
 void SortedEntryScreen::Awake() {
   detailPanel = GetComponent<EntryDetailPanel>();

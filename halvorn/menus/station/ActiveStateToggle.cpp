@@ -9,7 +9,7 @@ namespace halvorn {
 
 RECORD(OwnedObject, key, object, label)
 DESCRIBE(ActiveStateToggle, FIELDS(entries, useInventory), CALLS(HideAll))
-DESCRIBE(SharedEnableSwitch, FIELDS(target))
+DESCRIBE(SharedEnableSwitch, FIELDS(target), MUST_HAVE(target))
 
 void ActiveStateToggle::Start() {
   for (const OwnedObject& entry : entries)

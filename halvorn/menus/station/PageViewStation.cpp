@@ -12,7 +12,7 @@
 namespace halvorn {
 
 DESCRIBE(PageViewStation, FIELDS(page, standPoint, viewPoint, cameraOffset, focusDuration, tween),
-         CALLS(Activate))
+         CALLS(Activate), MUST_HAVE(page))
 
 bool PageViewStation::IsBusy() const { return openTime_ != 0 || (page && page->IsCurrent()); }
 

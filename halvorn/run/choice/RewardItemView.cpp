@@ -18,7 +18,7 @@
 namespace halvorn {
 
 DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines, group, previewShow, previewHide),
-         CALLS(PlayShow, PlayHide, ShowNow, HideNow))
+         CALLS(PlayShow, PlayHide, ShowNow, HideNow), MUST_HAVE(halo))
 
 constexpr float kLargest = 2;  // neighbours would overlap
 constexpr float kHaloSize = 1.7f * 1.2f;

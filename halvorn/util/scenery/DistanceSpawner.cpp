@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-DESCRIBE(DistanceSpawner, FIELDS(spacing, prefab))
+DESCRIBE(DistanceSpawner, FIELDS(spacing, prefab), MUST_HAVE(prefab))
 
 void DistanceSpawner::Start() { lastPosition_ = transform->Position(); }
 

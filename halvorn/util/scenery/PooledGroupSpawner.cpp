@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-DESCRIBE(PooledGroupSpawner, FIELDS(groupPrefab, groupCount))
+DESCRIBE(PooledGroupSpawner, FIELDS(groupPrefab, groupCount), MUST_HAVE(groupPrefab))
 
 void PooledGroupSpawner::Start() {
   for (int i = 0; i < groupCount; ++i)

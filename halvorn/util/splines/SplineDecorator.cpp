@@ -6,7 +6,7 @@
 
 namespace halvorn {
 
-DESCRIBE(SplineDecorator, FIELDS(spline, frequency, lookForward, items))
+DESCRIBE(SplineDecorator, FIELDS(spline, frequency, lookForward, items), MUST_HAVE(spline, items))
 
 void SplineDecorator::Awake() {
   if (frequency <= 0 || items.empty()) return;

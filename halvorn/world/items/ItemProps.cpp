@@ -23,7 +23,8 @@ namespace halvorn {
 
 DESCRIBE(SpriteEffectItem)
 DESCRIBE(MarkerProp, FIELDS(markerPrefab))
-DESCRIBE(HoppingProp, FIELDS(hopObject, hopPoints, hopInterval, scaleTime, hopSound, randomSpin))
+DESCRIBE(HoppingProp, FIELDS(hopObject, hopPoints, hopInterval, scaleTime, hopSound, randomSpin),
+         MUST_HAVE(hopObject, hopPoints))
 
 // ---- Illusion ----------------------------------------------------------------------------------
 

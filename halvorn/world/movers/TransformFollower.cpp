@@ -13,7 +13,8 @@
 namespace halvorn {
 
 DESCRIBE(TransformFollower,
-         FIELDS(target, followInUpdate, followInLateUpdate, copyRotation, useManager, order))
+         FIELDS(target, followInUpdate, followInLateUpdate, copyRotation, useManager, order),
+         MUST_HAVE(target))
 DESCRIBE(TransformFollowerManager)
 DESCRIBE(StickToTarget, FIELDS(gravityOnRelease, releaseCollider))
 DESCRIBE(ParentSpringFollower, FIELDS(deadZone, turnRate, maxPull, pullRamp), NEEDS(Rigidbody))

@@ -399,9 +399,15 @@ class TurningCoin : public Doormat, public ActsOnTouch {
 DESCRIBE(TurningCoin)
 
 class Clapper : public Behaviour {
+ public:
+  Ref<GameObject> rope;
+
+ protected:
+  void Awake() override { Log::Warning("There is no wind"); }
+
   TYPE(Clapper, Behaviour)
 };
-DESCRIBE(Clapper, NEEDS(TestBell))
+DESCRIBE(Clapper, FIELDS(rope), NEEDS(TestBell), MUST_HAVE(rope))
 
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
@@ -415,13 +421,29 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   Write("hall.prefab", R"({ "components": { "Doormat": {}, "BoxCollider": { "isTrigger": true } },
     "children": [{ "components": { "Doormat": {}, "BoxCollider": {} } },
                  { "components": { "TurningCoin": {} } },
-                 { "components": { "Clapper": {}, "TestBell": {} } },
-                 { "components": { "Clapper": {} } }] })");
-  EXPECT_TRUE(Resources::Load<GameObject>("hall"));
+                 { "components": { "Clapper": { "rope": "#" }, "TestBell": {} } },
+                 { "components": { "Clapper": { "rope": "#" } } },
+                 { "components": { "Clapper": {}, "TestBell": {} } }] })");
+  const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 5: Clapper does nothing without a TestBell"));
-  EXPECT_EQ(log.Lines().size(), 4u);
+  EXPECT_TRUE(log.Contains("assets/hall.prefab: line 6: Clapper can't do without \"rope\""));
+  EXPECT_EQ(log.Lines().size(), 5u);
+
+  log.Clear();
+  Write("sign.sprite", "{}");
+  EXPECT_TRUE(Resources::Load<Sprite>("sign"));
+  ASSERT_EQ(log.Lines().size(), 1u);
+  EXPECT_EQ(log.Lines()[0].text, "assets/sign.sprite: Sprite can't do without \"texture\"");
+
+  log.Clear();
+  Object::Instantiate(hall);
+  Log::Warning("It is dark");
+  ASSERT_EQ(log.Lines().size(), 4u);
+  EXPECT_THAT(log.Lines()[0].text, HasSubstr("no wind [Clapper of "));
+  EXPECT_THAT(log.Lines()[0].text, HasSubstr(", assets/hall.prefab: line 4]"));
+  EXPECT_EQ(log.Lines()[3].text, "It is dark");
 }
 
 class Witness : public Tracked {

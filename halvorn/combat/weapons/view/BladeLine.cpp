@@ -12,7 +12,7 @@
 
 namespace halvorn {
 
-DESCRIBE(BladeLine, FIELDS(line, time, swingTime))
+DESCRIBE(BladeLine, FIELDS(line, time, swingTime), MUST_HAVE(line))
 
 void BladeLine::Start() {
   const auto camera = GetComponentInParent<Camera>();

@@ -23,7 +23,7 @@ ENUM(SteeringCommand::Kind, Run, Hover, Chase, Sway, Fire, Aim)
 DESCRIBE(SteeringCommand, FIELDS(owner, kind, minRuns, maxRuns, value))
 DESCRIBE(SweepDevice, FIELDS(line, beam, warnTime, warnSound))
 DESCRIBE(GunnerGroup, FIELDS(gunners, behaviours, collider, tracker),
-         CALLS(SwitchOn, SwitchOff, Unleash))
+         CALLS(SwitchOn, SwitchOff, Unleash), MUST_HAVE(tracker, gunners))
 DESCRIBE(DamageThresholdActivator, FIELDS(objects, threshold))
 
 // ---- Weak points -------------------------------------------------------------------------------

@@ -13,7 +13,7 @@ DESCRIBE(SentryHead,
          FIELDS(active, colourRenderer, mount, wanderMarker, tracker, coneLimit, trackTurnRate,
                 idleTurnRate, pulseTurnRate, freezeDuration, scanRollRate, scanJitter, lockOnTime,
                 idleColour, alertColour, resetColour, fadeDuration),
-         CALLS(BeginPulse, EndPulse, ResetForScan, EndScan, FreezeTurn))
+         CALLS(BeginPulse, EndPulse, ResetForScan, EndScan, FreezeTurn), MUST_HAVE(mount))
 DESCRIBE(HeadTurnFreeze, FIELDS(head, weapon), CALLS(Trigger))
 
 constexpr float kSight = 66;  // degrees to each side

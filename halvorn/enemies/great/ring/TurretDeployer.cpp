@@ -15,7 +15,7 @@ DESCRIBE(TurretDeployer,
          FIELDS(turret, separation, step1, step2, step3, firstWait, stepWait, finalWait, slerpValue,
                 follower, followed, parentA, parentB, piecesA, piecesB),
          CALLS(SkipDeploy))
-DESCRIBE(TurretHeadAim, FIELDS(owner, turnSpeed, coneAngle, coneAxis))
+DESCRIBE(TurretHeadAim, FIELDS(owner, turnSpeed, coneAngle, coneAxis), MUST_HAVE(owner))
 
 void TurretDeployer::OnDisable() { std::erase(*deployers_, Ref<TurretDeployer>(this)); }
 

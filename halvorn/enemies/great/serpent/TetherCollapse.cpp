@@ -20,7 +20,7 @@ namespace halvorn {
 DESCRIBE(TetherCollapse, FIELDS(marker, shatterDelay, shatterInterval, fadeDelay, fadeDuration,
                                 holdTime, rearHeight))
 DESCRIBE(SegmentBreakLink, FIELDS(body, weapon, weaponKey, keepChain), CALLS(Break, DestroyBody))
-DESCRIBE(TetherLine, FIELDS(owner, drawing, line))
+DESCRIBE(TetherLine, FIELDS(owner, drawing, line), MUST_HAVE(owner))
 
 // ---- The end -----------------------------------------------------------------------------------
 

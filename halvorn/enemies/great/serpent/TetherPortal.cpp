@@ -13,8 +13,10 @@
 
 namespace halvorn {
 
-DESCRIBE(TimedVectorOverride, FIELDS(source, target, vector, duration), CALLS(Begin, SetSwitches))
-DESCRIBE(TetherPortal, FIELDS(timedOverride, radius, interval, growTime, openSound))
+DESCRIBE(TimedVectorOverride, FIELDS(source, target, vector, duration), CALLS(Begin, SetSwitches),
+         MUST_HAVE(source, target))
+DESCRIBE(TetherPortal, FIELDS(timedOverride, radius, interval, growTime, openSound),
+         MUST_HAVE(timedOverride))
 
 // ---- What it holds up --------------------------------------------------------------------------
 

@@ -20,12 +20,15 @@ namespace halvorn {
 
 RECORD(EyeBeamSettings, swing)
 DESCRIBE(PartCues, FIELDS(onReveal, onEnd), CALLS(Reveal, End))
-DESCRIBE(EyeBeam, FIELDS(settings, line, beam, chargeTime, swingTime, pauseTime, chargeSound,
-                         chargeSoundTime))
-DESCRIBE(RollingEye, FIELDS(look, turnRate))
+DESCRIBE(EyeBeam,
+         FIELDS(settings, line, beam, chargeTime, swingTime, pauseTime, chargeSound,
+                chargeSoundTime),
+         MUST_HAVE(beam))
+DESCRIBE(RollingEye, FIELDS(look, turnRate), MUST_HAVE(look))
 DESCRIBE(PullToTarget, FIELDS(target, useFixedPoint, fixedPoint, pulledBody, pullForce, steerRate,
                               stopDistance, idleDamping))
-DESCRIBE(HeightCapKeeper, FIELDS(owner, cappedBody, capping), CALLS(EnableCap, DisableCap))
+DESCRIBE(HeightCapKeeper, FIELDS(owner, cappedBody, capping), CALLS(EnableCap, DisableCap),
+         MUST_HAVE(owner))
 
 // ---- Its eye -----------------------------------------------------------------------------------
 
