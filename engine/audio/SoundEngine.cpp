@@ -5,6 +5,7 @@
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/audio/Bus.h"
 #include "engine/audio/SoundBank.h"
 #include "engine/base/Log.h"
@@ -12,6 +13,7 @@
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
@@ -201,6 +203,23 @@ struct BankNames {
   }
 };
 
+/// Those that a slider turns down.
+std::vector<std::string> KnownBuses() {
+  std::vector<std::string> buses;
+  for (const SoundBank& bank : Alive(engineState->banks))
+    for (const auto& [parameter, bus] : bank.parameters) buses.push_back(bus);
+  return buses;
+}
+
+/// What is wrong with a source that no slider turns down.
+std::string WhyTooLoud(const Component& component) {
+  const auto* source = dynamic_cast<const AudioSource*>(&component);
+  const auto buses = source ? KnownBuses() : std::vector<std::string>();
+  if (buses.empty() || std::ranges::count(buses, source->bus)) return {};
+  return Text("There is no bus \"", source->bus, '"', Suggestion(source->bus, buses));
+}
+AT_START(AlsoCheck(&WhyTooLoud));
+
 /// Slips that would only show as a sound which is never heard, never ends, or which no slider turns
 /// down.
 void TellOfSlips(const SoundBank& bank) {
@@ -221,9 +240,7 @@ void TellOfSlips(const SoundBank& bank) {
     if (!isIn(all.*list, name)) tell(what, name, all.*list);
   };
 
-  Names buses;
-  for (const SoundBank& other : Alive(engineState->banks))
-    for (const auto& [parameter, bus] : other.parameters) buses.push_back(bus);
+  const Names buses = KnownBuses();
   const auto lookForBus = [&](const std::string& name) {
     if (!buses.empty() && !isIn(buses, name)) tell("bus", name, buses);
   };

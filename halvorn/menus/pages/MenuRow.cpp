@@ -1,5 +1,6 @@
 #include "halvorn/menus/pages/MenuRow.h"
 
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -20,7 +21,8 @@ void MenuRow::Awake() {
     label->text = text;
     words->category = category;
   }
-  if (!onClick.calls.empty()) GetComponentInChildren<SelectableElement>(true)->onClick = onClick;
+  if (onClick.calls.empty()) return Log::Warning("Nothing happens here without \"onClick\"", this);
+  GetComponentInChildren<SelectableElement>(true)->onClick = onClick;
 }
 
 }  // namespace halvorn

@@ -143,7 +143,7 @@ void CheckKit(ContentCatalog& kit, const Names& deeds) {
     ExpectKnown(*legs, legs->rigState, "profile in player/player.prefab called", StateNames());
 }
 
-void CheckRegistry() {
+void CheckRegistry(const Names& machinesAndThings) {
   const ItemRegistry& registry = *ItemRegistry::Instance();
   const Names deeds = DeedNames();
   for (const WeaponItem& weapon : Alive(registry.weapons)) {
@@ -163,6 +163,9 @@ void CheckRegistry() {
   for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions)) {
     ExpectText(objective, "titleText", objective.titleText);
     ExpectNoNegatives(objective);
+    if (const auto* kind = dynamic_cast<const ActorTypeDefinition*>(&objective))
+      for (const NamedRewardFactor& each : kind->nameFactors)
+        ExpectKnown(objective, each.name, "machine called", machinesAndThings);
     if (objective.OnlyForbids() && !objective.completeAtLevelEnd)
       Resources::TellFault(objective, "type", "Nobody can meet it without completeAtLevelEnd");
   }
@@ -272,7 +275,7 @@ void CheckContent() {
   CheckThings(things);
   for (const WorldItem& thing : Alive(things)) names.push_back(thing.nameKey);
   CheckDeeds(names);
-  CheckRegistry();
+  CheckRegistry(names);
 }
 
 }  // namespace halvorn

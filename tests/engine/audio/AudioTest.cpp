@@ -330,6 +330,10 @@ TEST_F(Audio, SlipsInABankAreTold) {
   EXPECT_TRUE(log.Contains("There is no sound state \"Mood/Cal\"; did you mean \"Mood/Calm\"?"));
   EXPECT_TRUE(log.Contains("line 2: There is no bus \"Efects\"; did you mean \"Effects\"?"));
   EXPECT_TRUE(log.Contains("line 3: There is no sound event \"Humm*\""));
+
+  Write("bell.prefab", R"({ "components": { "AudioSource": { "bus": "Efects" } } })");
+  Resources::Load<GameObject>("bell");
+  EXPECT_TRUE(log.Contains("bell.prefab: line 1: There is no bus \"Efects\""));
 }
 
 TEST_F(Audio, EventsStartFadeAndStopSoundsOnObjects) {
