@@ -102,10 +102,12 @@ void WeaponController::Equip(Ref<ContentDefinition> item, float amount) {
 
 void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   if (!weapon) weapon = GameSettings::Instance()->defaultWeapon;
-  if (triggerHeld)
-    DropTrigger();  // it was pulled for the last one; this one doesn't fly when he lets go
-  else if (const auto last = HeldWeapon())
+  if (triggerHeld) {
+    pulledForLast_ = true;
+    DropTrigger();
+  } else if (const auto last = HeldWeapon()) {
     Interrupt(*last);
+  }
   if (contactZone_ && contactZone_->zone->owner == Ref(this)) contactZone_->Deactivate();
   detonatable_ = {};
   heldItem = weapon;

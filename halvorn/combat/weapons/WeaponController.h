@@ -235,8 +235,9 @@ class WeaponController : public Behaviour {
   bool ranDry_ = false;       ///< and has not drawn breath since
   float nextDryNotice_ = 0;   ///< game time; until then his panel says enough
   float firingObjectHideTime_ = 0;
-  float earlyClick_ = -1;    ///< when it came, while it waits for the next shot; -1 for none
-  float lastKickTime_ = -1;  ///< of the kicks while the trigger is held; -1 before the first
+  float earlyClick_ = -1;       ///< when it came, while it waits for the next shot; -1 for none
+  bool pulledForLast_ = false;  ///< the button is held since he had another weapon in this hand
+  float lastKickTime_ = -1;     ///< of the kicks while the trigger is held; -1 before the first
   bool isFiring_ = false;
   bool hidesOthers_ = false;  ///< until it ends its firing
   bool holdSoundPlaying_ = false;

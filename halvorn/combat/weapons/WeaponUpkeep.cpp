@@ -83,6 +83,11 @@ void WeaponController::ReadButton() {
     return;
   }
   const bool isHeld = InputService::GetButton(fireActionName) || scriptTriggerHeld;
+  if (pulledForLast_) {
+    pulledForLast_ = isHeld && !InputService::GetButtonDown(fireActionName);
+    // Or what he has just taken would fly as he lets go.
+    if (HeldWeapon()->fireOnRelease && (pulledForLast_ || !isHeld)) return;
+  }
   if (const auto cloak = CloakField::Current(); cloak && isHeld)
     cloak->DropCloak();  // before the shot, which others shall hear
   ReadClick();

@@ -73,16 +73,23 @@ TEST_F(HeldTrigger, ThrowsNothingWhenAClickClosesAPage) {
 }
 
 TEST_F(HeldTrigger, ThrowsNothingThatCameIntoThatHandSince) {
-  Take("weapons/finch");
-  InputEvents::SetAction("Fire1");
-  world.Run(0.1f);
-  PauseController::Instance()->AddPauser(player);
-  const auto hand = Take("weapons/stork");
-  InputEvents::SetAction("Fire1", 0);
-  world.Run(0.1f);
-  PauseController::Instance()->RemovePauser(player);
-  world.Run(0.1f);
-  EXPECT_EQ(hand->ammo, 5);
+  for (const bool isOnPage : {false, true}) {
+    SCOPED_TRACE(isOnPage ? "on a page" : "from a stand");
+    Take("weapons/finch");
+    InputEvents::SetAction("Fire1");
+    world.Run(0.1f);
+    if (isOnPage) PauseController::Instance()->AddPauser(player);
+    const auto hand = Take("weapons/stork");
+    world.Run(0.1f);
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(0.1f);
+    PauseController::Instance()->RemovePauser(player);
+    world.Run(0.1f);
+    EXPECT_EQ(hand->ammo, 5);
+    Fire(0.1f);
+    world.Step();
+    EXPECT_EQ(hand->ammo, 4);
+  }
 }
 
 TEST_F(HeldTrigger, KeepsBackWhatItHoldsWhenHisHandsAreNeeded) {
