@@ -1,5 +1,8 @@
 #include "engine/scene/Describe.h"
 
+#include <algorithm>
+
+#include "engine/base/Log.h"
 #include "engine/scene/GameObject.h"
 
 namespace engine {
@@ -20,7 +23,11 @@ void Add(std::vector<Field>& fields, std::initializer_list<FieldRow> rows) {
 void Demand(std::vector<Field>& fields, std::initializer_list<std::string_view> names) {
   for (std::string_view name : names) {
     if (name.ends_with('_')) name.remove_suffix(1);
-    for (Field& field : fields) field.mustBeFilled |= field.name == name;
+    const auto field = std::ranges::find(fields, name, &Field::name);
+    if (field == fields.end())
+      Log::Error(Text("MUST_HAVE(", name, ") of a class that doesn't list it in FIELDS"));
+    else
+      field->mustBeFilled = true;
   }
 }
 

@@ -19,7 +19,8 @@ namespace halvorn {
 DESCRIBE(ContentCatalog,
          FIELDS(displayNameFallback, displayPrefab, icon, sortOrder, descriptionFallback, valueA,
                 unlockKey, containerCount, movementModifier, startingItems, containerItems,
-                heldItems, hitPoints, speedMultiplier))
+                heldItems, hitPoints, speedMultiplier),
+         MUST_HAVE(displayPrefab, icon, descriptionFallback))
 
 std::string ContentCatalog::DisplayName() const {
   return Localizer::Translate(Name(), ContentDefinition::kCategory, displayNameFallback);

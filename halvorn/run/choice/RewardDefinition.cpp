@@ -31,7 +31,8 @@ DESCRIBE(RewardDefinition,
                 skipSealing, noAlarm, layoutKinds, actorTypes, mainEntry, fixedEntries,
                 requiredEntries, optionalEntries, leadPool, leadPoolFloorFive, spawnScale,
                 itemPickScale, weaponPickScale, entryBonusScale, deviceRate, timeScale,
-                sealingScale, excludedModuleTags, paletteKey, palette))
+                sealingScale, excludedModuleTags, paletteKey, palette),
+         MUST_HAVE(descriptionFallback))
 
 constexpr std::string_view kLevels = "Levels", kDescription = " description";
 

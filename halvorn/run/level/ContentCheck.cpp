@@ -100,6 +100,7 @@ void CheckItem(const ContentDefinition& item, const Names& deeds) {
   for (const TuningEntry& entry : GameSettings::Instance()->tuningEntries)
     kinds.push_back(entry.key);
   ExpectText(item, "displayNameFallback", item.displayNameFallback);
+  ExpectText(item, "descriptionFallback", item.descriptionFallback);
   ExpectText(item, "kind", item.kind);
   ExpectKnown(item, item.kind, "kind", kinds);
   ExpectKnown(item, item.requiredDiscovery, "deed", deeds);

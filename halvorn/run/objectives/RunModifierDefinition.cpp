@@ -67,7 +67,8 @@ static bool IsHisDeed(const StunnableBody* broken) {
 
 DESCRIBE(RunModifierDefinition,
          FIELDS(titleText, descriptionText, rewardMultiplier, weight, minimumLevel, repeatable,
-                completeAtLevelEnd, excludedDefinitions, captions))
+                completeAtLevelEnd, excludedDefinitions, captions),
+         MUST_HAVE(descriptionText))
 
 void RunModifierDefinition::Write(RunModifier& goal, const ContentRoller& /*choice*/) const {
   const std::string item = goal.pickedItem ? goal.pickedItem->DisplayName() : "";

@@ -43,9 +43,11 @@ namespace halvorn {
 
 ENUM(WorldItemKind, Objective, Spawner, BeamGuard, Tethers, Sedative, Restorer, Sealer, Marker,
      Blind, Shuffler, Plain, Illusion, Substitute, Machine, None, Spare)
-DESCRIBE(WorldItem, FIELDS(kind, nameKey, descriptionFallback, icon, takenSound, announceRemaining,
-                           waitForLastOfKind, firstEncounterSet, hostModules, avoidsFlaggedSpots,
-                           mayUseReservedSpots, contentPrefab, collectEffectPrefabs, respawnPrefab))
+DESCRIBE(WorldItem,
+         FIELDS(kind, nameKey, descriptionFallback, icon, takenSound, announceRemaining,
+                waitForLastOfKind, firstEncounterSet, hostModules, avoidsFlaggedSpots,
+                mayUseReservedSpots, contentPrefab, collectEffectPrefabs, respawnPrefab),
+         MUST_HAVE(nameKey, icon, descriptionFallback))
 
 constexpr std::string_view kNames = "Things";
 constexpr std::string_view kDescriptionSuffix = "_Description";
