@@ -251,7 +251,7 @@ static void Append(const std::vector<Onlooker::Leap>& more, std::vector<Onlooker
   leaps.insert(leaps.end(), more.begin(), more.end());
 }
 
-void TakeController(const TripPlan& plan, Wanderer& wanderer) {
+static void TakeController(const TripPlan& plan, Wanderer& wanderer) {
   if (plan.controller) wanderer.Take(InputKit::Connect(ControllerKind::Joystick, "Controller"));
 }
 
@@ -342,7 +342,7 @@ TripReport Duel(const TripPlan& plan) {
 class Journey {
  public:
   explicit Journey(const TripPlan& plan) : plan_(plan) {
-    onlooker_.tells = plan.tells;
+    onlooker_.tells = scorer_.tells = plan.tells;
     TakeController(plan, wanderer_);
     if (plan.flashes) flashes_.emplace();
     if (!plan.sound.empty()) recording_.emplace(plan.sound, plan.seed);
@@ -401,7 +401,6 @@ void Journey::Step(World& world) {
 void Journey::Watch() {
   referee_.Watch();
   onlooker_.Watch();
-  scorer_.tells = plan_.tells;
   scorer_.purpose = wanderer_.Purpose();
   scorer_.prey = wanderer_.Prey();
   scorer_.Look();

@@ -169,7 +169,7 @@ static Ref<Transform> FindWeakSpot(const StunnableBody& machine, Vector3 from) {
 
 /// What its user stands on, say: the edge of a gallery.
 static bool WouldGraze(Vector3 from, Vector3 to) {
-  constexpr float kWide = 0.28f, kFirst = 3;  // metres; of its way
+  constexpr float kWide = 0.28f, kFirst = 3;  // metres
   const Vector3 way = to - from;
   const float length = std::min(kFirst, way.Magnitude() / 2);
   return bool(Physics::SphereCast(from, kWide, way.Normalized(), length, kFirmLayers));

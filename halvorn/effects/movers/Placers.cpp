@@ -25,7 +25,7 @@ DESCRIBE(ChildPoseReset, FIELDS(skipReset))
 DESCRIBE(SortingOrderSetter, FIELDS(sortingOrder), NEEDS(Renderer))
 DESCRIBE(DelayedLayerChange, FIELDS(delay, layerName))
 
-// Where its pool has left it as it was, it is where it belongs.
+// What hangs on a thing from a pool is still where it was moved the first time.
 
 void LocalOffsetOnStart::Start() {
   if (moved_ == transform->LocalPosition()) return;

@@ -24,7 +24,7 @@ DESCRIBE(CollisionDamageDealer,
          CALLS(Activate))
 DESCRIBE(SpeedGate, FIELDS(dealer, speedSource, minSpeed, direction))
 
-/// Physics doesn't tell of the player and what something else moves, so that would never hurt him.
+/// Physics reports no collision between the player and a body that something else moves.
 static std::string WhyHarmless(const Component& component) {
   const auto* dealer = dynamic_cast<const CollisionDamageDealer*>(&component);
   if (!dealer || !dealer->playerMode || dealer->particleHits) return {};

@@ -365,7 +365,7 @@ TEST_F(InputTest, TellsWhereAScriptIsWrong) {
   }
 }
 
-/// The view whirled, or a row of the controls page bound something else.
+/// Else the view would whirl, or a row of the controls page bind something else.
 TEST(Input, TellsWhatIsWrongInItsSettings) {
   World world;
   InputSettings settings;

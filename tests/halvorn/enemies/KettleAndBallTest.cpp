@@ -86,7 +86,7 @@ TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
   EXPECT_NEAR(machine->transform->Position().y, ground, 1.5f);
 }
 
-/// It hung there for as long as it burned.
+/// Else it would hang there for as long as it burns.
 TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   const auto height = [&] { return machine->transform->Position().y; };
   Begin("Gasp");  // or it would still be in the air from its first leap

@@ -69,7 +69,6 @@ TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
   EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
 }
 
-/// "Old sun 2" stood for an old sun and a horn.
 TEST_F(Overview, NamesWhatIsLeftOfTheList) {
   Tap(KeyCode::Tab);
   for (const std::string_view thing : {"props/horn", "props/sun", "props/sun"})

@@ -69,7 +69,7 @@ TEST_F(Arrival, BringsWhoIsOutsideBackIntoPlay) {
   EXPECT_TRUE(player->outOfPlay) << "nothing would hold him there";
 }
 
-/// As rounding leaves them: he flew about in there without his weapons.
+/// As rounding leaves them: he would fly about in there without his weapons.
 TEST_F(Arrival, KeepsHimInPlayInADoorBetweenHallsThatHardlyMeet) {
   Hall({0, 0, 40});
   Hall({0, 0, 60.00002f});

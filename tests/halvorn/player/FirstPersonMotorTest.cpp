@@ -608,7 +608,7 @@ TEST_F(Player, IsNotTakenForARiderByALiftThatSomethingStrikesBesideHim) {
   EXPECT_GT(Position().y, 1);
 }
 
-/// It left without him, and pushed him away.
+/// It would leave without him, and push him away.
 TEST_F(Player, CallsNoLiftThatOnlyHisBladeReaches) {
   Box({0, 1, 0.9f}, {10, 0.6f, 0.2f});  // a rail
   const auto lift = world.Spawn("devices/lift", {0, 0, 3.8f})->transform->Find("Disc");

@@ -143,7 +143,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   void Spin();
   void Kick(float interval, float force);
   void KeepInside();
-  void FallDown();  ///< dead
+  void FallDown();  ///< beaten in the air
   void LeadMark();
   void MoveLegs();
   bool IsInAir() const { return bool(mark_); }

@@ -77,7 +77,7 @@ TEST_F(Captions, StandStillUnderAMenu) {
   EXPECT_EQ(panel->lineText->text, "Faster");
 }
 
-/// Whoever died in the middle of a lesson never heard its end.
+/// Whoever dies in the middle of a lesson would never hear its end.
 TEST_F(Captions, AreNewAgainWhenTheyWereCutOff) {
   const auto saves = world.Create<SaveManager>();
   const Ref<CaptionSequence> lesson = Resources::Load<CaptionSequence>("captions/first-level");
