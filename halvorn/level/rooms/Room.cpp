@@ -1,6 +1,7 @@
 #include "halvorn/level/rooms/Room.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
@@ -106,7 +107,9 @@ void Room::Activate(bool force) {
 void Room::Deactivate(bool force) {
   if (CheatCommands::roomCullingDisabled) return;
   const bool fallsAsleep = force || !dormant;
-  dormant = true;
+  // What has been put out since stays so, such as the lamp over a cache that is open.
+  if (!std::exchange(dormant, true))
+    std::erase_if(sleepingLights, [](const auto& light) { return !light || !light->activeSelf(); });
   if (fallsAsleep) {
     RefreshBodies();
     for (StunnableBody& body : Alive(bodies)) body.Sleep();

@@ -190,6 +190,12 @@ TEST(Room, PutsToSleepWhatIsInIt) {
   EXPECT_TRUE(inside->isAsleep);
   room->Activate(true);
   EXPECT_FALSE(inside->isAsleep);
+
+  const auto lamp = room->sleepingLights[0];
+  lamp->SetActive(false);  // for good, as over a cache that has been opened
+  room->Deactivate();
+  room->Activate();
+  EXPECT_FALSE(lamp->activeSelf());
 }
 
 TEST(Room, SetsFreeWhoActsInIt) {
