@@ -59,6 +59,10 @@ void DormancySwitch::Sleep() {
     return;
   }
 
+  const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
+  putAway_.clear();  // before any of them switches another one off
+  for (Behaviour& script : Alive(scripts))
+    if (script.enabled() && PutsAway(script)) putAway_.push_back(&script);
   for (Transform* child : std::vector(transform->Children())) {
     if (Holds(keepChildren, child->gameObject)) continue;
     child->gameObject->SetActive(false);
@@ -68,13 +72,9 @@ void DormancySwitch::Sleep() {
     savedKinematic_ = body->IsKinematic();
     body->SetKinematic(true);
   }
-  const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
   for (Behaviour& script : Alive(scripts)) {
     if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnSleep();
-    if (!HasPutAway(script)) continue;
-    // The end of a stun, which may come meanwhile, leaves its parts to waking.
-    if (!script.enabled() && !dynamic_cast<StunPart*>(&script)) wereOff_.push_back(&script);
-    script.SetEnabled(false);
+    if (PutsAway(script)) script.SetEnabled(false);
   }
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(false);
 }
@@ -91,24 +91,30 @@ void DormancySwitch::Wake() {
   for (GameObject& child : Alive(sleptChildren_))
     if (child.transform->Parent() == transform) child.SetActive(true);  // else it was only lent
   if (body) body->SetKinematic(savedKinematic_);
-  const auto* actor = dynamic_cast<const StunnableBody*>(this);
-  const bool stunned = actor && actor->isStunned;
   const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
   for (Behaviour& script : Alive(scripts)) {
     if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnWake();
-    if (!Holds(keepBehaviours, &script) && !Holds(wereOff_, &script)) script.SetEnabled(true);
-    // Its stun goes on, and will switch such parts on. First they hide what has come back too much.
-    if (stunned && dynamic_cast<StunPart*>(&script) && !dynamic_cast<IStunPartListener*>(&script))
+    if (std::erase(putAway_, Ref(&script))) {
+      script.SetEnabled(true);
+    } else if (!script.enabled() && PutsAway(script) && dynamic_cast<StunPart*>(&script)) {
+      script.SetEnabled(true);  // it stays off, but hides what has come back too much
       script.SetEnabled(false);
+    }
   }
-  wereOff_.clear();
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(true);
 }
 
-bool DormancySwitch::HasPutAway(const Behaviour& script) const {
-  return isAsleep && !sleepFlagOnly && !deactivateWholeObject && script.gameObject == gameObject &&
-         !Holds(keepBehaviours, &script) && !StaysAlert(&script);
+void DormancySwitch::SwitchPart(Behaviour& script, bool on) {
+  std::erase(putAway_, Ref(&script));
+  const bool waits = on && isAsleep && PutsAway(script);
+  waits ? putAway_.push_back(&script) : script.SetEnabled(on);
 }
+
+bool DormancySwitch::PutsAway(const Behaviour& script) const {
+  return script.gameObject == gameObject && !Holds(keepBehaviours, &script) && !StaysAlert(&script);
+}
+
+bool DormancySwitch::HasPutAway(const Behaviour& script) const { return Holds(putAway_, &script); }
 
 bool DormancySwitch::IsListedId() const {
   return kind == BodyKind::Prop || kind == BodyKind::Machine;

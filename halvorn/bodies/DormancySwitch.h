@@ -63,8 +63,8 @@ class DormancySwitch : public Behaviour {
   bool IsListedId() const;
   bool IsKindFour() const { return kind == BodyKind::Switch; }
 
-  /// Whether sleep has switched it off: then only waking may switch it on.
-  bool HasPutAway(const Behaviour& script) const;
+  /// For who switches a part of it by himself: what keeps it off, such as sleep, ends first.
+  virtual void SwitchPart(Behaviour& script, bool on);
 
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;
@@ -72,10 +72,16 @@ class DormancySwitch : public Behaviour {
     return nameKeyOverride.empty() ? nameKey : nameKeyOverride;
   }
 
+ protected:
+  /// Whether it comes back with waking. What was off before stays so.
+  bool HasPutAway(const Behaviour& script) const;
+
  private:
+  bool PutsAway(const Behaviour& script) const;  ///< as it falls asleep
+
   bool savedKinematic_ = false;                 ///< of the body, from before it fell asleep
   std::vector<Ref<GameObject>> sleptChildren_;  ///< all that sleep has ever switched off
-  std::vector<Ref<Behaviour>> wereOff_;         ///< before it fell asleep, and stay so
+  std::vector<Ref<Behaviour>> putAway_;         ///< in this sleep
 
   TYPE(DormancySwitch, Behaviour)
 };

@@ -158,16 +158,24 @@ void StunnableBody::SetPartsStunned(bool stunned) {
       listener->SetStunned(stunned);
     else if (stunned)
       Stop(part);
-    else if (std::erase(stopped_, Ref(&part)) && IsAlive() && !HasPutAway(part))
-      part.SetEnabled(true);
   }
+  if (stunned) return;
+  const auto stopped = std::exchange(stopped_, {});
+  for (Behaviour& part : Alive(stopped))
+    if (IsAlive()) SwitchPart(part, true);
 }
 
 /// What was off already stays so when the stun ends: a gun rests between two attacks.
-void StunnableBody::Stop(StunPart& part) {
+void StunnableBody::Stop(Behaviour& part) {
   if (!part.enabled() && !HasPutAway(part)) return;
-  part.SetEnabled(false);
+  DormancySwitch::SwitchPart(part, false);
   stopped_.push_back(&part);
+}
+
+void StunnableBody::SwitchPart(Behaviour& script, bool on) {
+  std::erase(stopped_, Ref(&script));
+  DormancySwitch::SwitchPart(script, on);
+  if (on && isStunned) Stop(script);
 }
 
 void StunnableBody::SpawnStunEffect() {

@@ -84,6 +84,8 @@ class StunnableBody : public DormancySwitch {
   /// The level is over: what has hit points breaks, props fall.
   void FallAtLevelEnd();
 
+  void SwitchPart(Behaviour& script, bool on) override;
+
   /// Puts it elsewhere, unless he would see it go or come. Whether it has.
   bool GoUnseen(Vector3 place);
   /// To the nearest spot where it could have begun, as soon as he doesn't see it, or after a while
@@ -121,7 +123,7 @@ class StunnableBody : public DormancySwitch {
   void BeginStun(bool withEffect);
   void EndStun();
   void SetPartsStunned(bool stunned);
-  void Stop(StunPart& part);
+  void Stop(Behaviour& part);
   void SpawnStunEffect();
 
   bool IsWorthWaking(const NavNode& next) const;
@@ -139,7 +141,7 @@ class StunnableBody : public DormancySwitch {
   int secondsLost_ = 0;                       ///< in a row, where nobody reaches it
   Ref<GameObject> stunEffect_;
   std::vector<Ref<StunPart>> stunParts_;
-  std::vector<Ref<StunPart>> stopped_;  ///< by a stun
+  std::vector<Ref<Behaviour>> stopped_;  ///< until it is neither stunned nor held
   Ref<IStunListener> stunListener_;
 
   TYPE(StunnableBody, DormancySwitch)

@@ -39,7 +39,7 @@ void TargetTracker::Start() {
 }
 
 void TargetTracker::OnEnable() {
-  if (ownBody && ownBody->isStunned) SetEnabled(false);
+  if (ownBody && ownBody->isStunned) ownBody->SwitchPart(*this, true);  // when that is over
 }
 
 void TargetTracker::OnDestroy() {

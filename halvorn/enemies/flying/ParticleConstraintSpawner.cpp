@@ -100,8 +100,8 @@ Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
 
 void ParticleConstraintSpawner::SetFrozen(bool frozen) {
   relocating_ = frozen;
-  if (flyingAgent_) flyingAgent_->SetEnabled(!frozen);
-  if (targetTracker_) targetTracker_->SetEnabled(!frozen);
+  for (const Ref<Behaviour>& part : {Ref<Behaviour>(flyingAgent_), Ref<Behaviour>(targetTracker_)})
+    if (part) sleeper_ ? sleeper_->SwitchPart(*part, !frozen) : part->SetEnabled(!frozen);
   if (body_) body_->SetConstraints(frozen ? Rigidbody::kFreezeAll : Rigidbody::kFreezeNone);
   frozen ? StopTrail() : RestoreTrail();
 }

@@ -132,6 +132,32 @@ TEST_F(StunnableBodyTest, SleepsOnAfterItsStun) {
   EXPECT_TRUE(legs->enabled());
 }
 
+TEST_F(StunnableBodyTest, GoesOnOnlyOnceNothingKeepsItStill) {
+  const auto sleepAndWake = [&] {
+    body->Sleep();
+    body->Wake();
+  };
+  body->SetHeld(true);
+  sleepAndWake();
+  EXPECT_FALSE(legs->enabled()) << "it is held";
+  body->SetHeld(false);
+  EXPECT_TRUE(legs->enabled());
+
+  body->StunFor(1);
+  body->SwitchPart(*legs, false);
+  sleepAndWake();
+  world.Run(1.1f);
+  EXPECT_FALSE(legs->enabled()) << "it was switched off in its stun";
+
+  body->Sleep();
+  body->StunFor(1);
+  body->SwitchPart(*legs, true);
+  body->Wake();
+  EXPECT_FALSE(legs->enabled()) << "it is stunned";
+  world.Run(1.1f);
+  EXPECT_TRUE(legs->enabled());
+}
+
 TEST_F(StunnableBodyTest, IsStunnedForSoLong) {
   using Deed = void (*)(StunnableBody&);
   const struct {

@@ -259,6 +259,7 @@ TEST_F(Alarm, WakesSomeMachinesOnlyWhenTheMoonIsGone) {
   moon->GetComponentInChildren<DamageableBody>()->Kill();
   world.Run(0.5f);
   EXPECT_FALSE(machine->isStunned);
+  EXPECT_TRUE(machine->tracker->enabled()) << "it would never see him";
   EXPECT_TRUE(isOnMap());
 }
 
