@@ -50,9 +50,9 @@ void BaseSceneSwitchboard::Update() {
   const auto board = RunResultsPresenter::Instance();
   const bool isLevelActive = IsLevelActive();
   Switch(levelProbes, isLevelActive);
-  const Mode mode = isLevelActive ? mode_ : Mode::None;
-  for (GameObject& object : Alive(levelObjects)) object.SetActive(mode == Mode::Level);
-  for (GameObject& object : Alive(baseObjects)) object.SetActive(mode == Mode::Base);
+  if (!isLevelActive) mode_ = Mode::None;  // until the lift has come to the next one
+  for (GameObject& object : Alive(levelObjects)) object.SetActive(mode_ == Mode::Level);
+  for (GameObject& object : Alive(baseObjects)) object.SetActive(mode_ == Mode::Base);
   Switch(boardProbes, !isIntroduction && !(board && board->IsShown()));
   for (GameObject& object : Alive(introductionHidden)) object.SetActive(!isIntroduction);
   const auto player = PlayerCharacter::Instance();

@@ -120,6 +120,8 @@ class Road : public testing::Test {
     Until(
         "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
         KeyCode::Return);
+    for (const auto& lamp : BaseSceneSwitchboard::Instance()->baseObjects)
+      EXPECT_FALSE(lamp->activeSelf()) << "it leads out before he has sat down";
     Until("the lift has arrived", 30,
           [] { return !IsRiding() && LevelManager::Instance()->IsBuilt(); });
     Hold(KeyCode::F, 0.6f);
