@@ -101,10 +101,12 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   // Below his line of sight, or it would fill the picture.
   const Vector3 ahead = eye.Position() + RoomFor(eye.Position(), eye.Forward() * kReach);
   Vector3 place = ahead + RoomFor(ahead, eye.Up() * -0.45f);
-  // Who looks down from an edge would have it touch the ground that he stands on.
-  constexpr float kWide = 0.3f, kNearer = 0.25f;  // metres; of the way to his eye
-  for (int i = 0; i < 3 && Physics::CheckSphere(place, kWide, kFirmLayers); ++i)
-    place = Vector3::Lerp(place, eye.Position(), kNearer);
+  // It would touch the rail over which he throws it, or the edge from which he looks down.
+  constexpr float kWide = 0.3f;  // metres
+  const auto nearer = [&](float part) { return Vector3::Lerp(ahead, eye.Position(), part); };
+  for (const Vector3 freer :
+       {Vector3::Lerp(place, ahead, 0.5f), ahead, nearer(0.25f), nearer(0.5f)})
+    if (Physics::CheckSphere(place, kWide, kFirmLayers)) place = freer;
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
   // He stands right before a wall, and would press it through.
   SceneObjectUtility::IgnoreCollisions(device, player.gameObject);

@@ -198,6 +198,27 @@ TEST_F(Gadget, FliesThroughNoThinWall) {
     EXPECT_LT(rooster->transform->Position().z, 10);
 }
 
+TEST_F(Gadget, FliesOverTheRailBeforeHim) {
+  constexpr struct {
+    float high, place, pitch, farther;  // than that, in metres
+  } kCases[] = {{1.4f, -1.2f, 0, 9}, {1.1f, -0.8f, 30, 5}};
+  for (const auto& [high, place, pitch, farther] : kCases) {
+    SCOPED_TRACE(pitch);
+    const auto rail = Box({0, high / 2, 0}, {20, high, 0.2f});
+    Take("gadgets/flea");
+    player->motor->SetPosition({0, 0.1f, place});
+    player->cameraRig->SnapRotation({pitch, 0});
+    world.Run(0.2f);
+    Use();
+    world.Run(1.2f);
+    const auto flea = Object::FindObjectOfType<CountdownCharge>();
+    ASSERT_TRUE(flea);
+    EXPECT_GT(flea->transform->Position().z, farther);
+    Object::DestroyImmediate(flea->gameObject);
+    Object::DestroyImmediate(rail->gameObject);
+  }
+}
+
 TEST_F(Gadget, HidesWhoDoesNotFire) {
   Take("gadgets/moth");
   Use();
