@@ -34,7 +34,8 @@ DESCRIBE(MainMenuController,
                 messagePage, confirmDialog, consoleButtonA, consoleButtonB, firstWebRow,
                 secondWebRow, startDelay),
          CALLS(Play, StartGame, RefreshButtons, ShowNewRunDialog, ShowResetProfileDialog,
-               ShowQuitDialog, OpenFirstWebPage, OpenSecondWebPage))
+               ShowQuitDialog, OpenFirstWebPage, OpenSecondWebPage),
+         MUST_HAVE(startButtonLabel))
 
 constexpr float kWelcomeDelay = 0.25f;
 
