@@ -25,7 +25,7 @@ DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPictures, unbo
 DESCRIBE(ControlsRemapScreen,
          FIELDS(controllerTypes, excludedElementNames, reservedActionNames, heldActionNames,
                 bindingLimit, listeningPrompt, listeningText, timeOut, coolDown),
-         CALLS(CancelListening), MUST_HAVE(listeningPrompt))
+         CALLS(CancelListening), MUST_HAVE(controllerTypes, listeningPrompt))
 
 // ---- A row -------------------------------------------------------------------------------------
 
@@ -80,7 +80,9 @@ void ControlsBindingRow::ShowListening() {
 void ControlsBindingRow::ShowKeys(const std::vector<Ref<ElementMap>>& bindings,
                                   std::string_view more) {
   constexpr float kGap = 8;
-  Vector2 place = RectTransform::Of(*keyPictures.front())->AnchoredPosition();
+  const auto end =
+      keyPictures.empty() ? RectTransform::Of(*keyText) : RectTransform::Of(*keyPictures.front());
+  Vector2 place = end->AnchoredPosition();
   std::string names;
   const auto add = [&](std::string_view name) {
     if (!name.empty()) names += Text(names.empty() ? "" : " · ", name);
@@ -182,7 +184,7 @@ std::vector<Ref<ElementMap>> ControlsRemapScreen::CollectElementMaps(
 // ---- Choosing a key ----------------------------------------------------------------------------
 
 void ControlsRemapScreen::StartListening(ControlsBindingRow& row) {
-  if (!IsReady()) return;
+  if (!IsReady() || controllerTypes.empty()) return;
   listeningRow_ = &row;
   listeningSince_ = Time::unscaledTime;
   selectionLocked = true;

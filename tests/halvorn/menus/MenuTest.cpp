@@ -451,6 +451,13 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(keyOf("Jump"), "Space");
 }
 
+TEST_F(Menu, NamesKeysInRowsWithoutPictures) {
+  const auto row = Object::FindObjectsOfType<ControlsBindingRow>(true).front();
+  row->keyPictures.clear();
+  row->GetComponentInParent<ControlsRemapScreen>(true)->Open();
+  EXPECT_EQ(row->keyText->text, "W");
+}
+
 TEST_F(Menu, AThumbOnItsStickCanJumpAndDashToo) {
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
   InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Guide")->id, 1);
