@@ -17,7 +17,7 @@ DESCRIBE(BezierArm,
          FIELDS(root, head, tip, follower, upCentre, groundRef, restRef, links, linkParams,
                 restLinks, curvePoints, chainMode, turnRate, reachScale, controlDistance,
                 retractTime, spinning, maxSpin, spinAcceleration),
-         CALLS(BeginRetract, Extend), MUST_HAVE(root, head, curvePoints))
+         CALLS(BeginRetract, Extend), MUST_HAVE(root, head))
 
 void BezierArm::Start() {
   if (root && tip) reach_ = SpatialMath::Flatten(tip->Position() - root->Position()).Magnitude();
