@@ -75,7 +75,6 @@ void HudManager::Awake() {
   pausePage.root = pausePageRoot;
   hudPage.MakeRoot();
 
-  currentLayout_ = &keyboardLayout;
   if (keyboardLayout.group) keyboardLayout.group->SetAlpha(1);
   if (joystickLayout.group) joystickLayout.group->SetAlpha(0);
   for (const auto& tool : {keyboardLayout.weaponPanel, joystickLayout.weaponPanel})

@@ -206,7 +206,7 @@ class HudManager : public SingletonBehaviour<HudManager> {
   void ShowMoves(bool isWhole);
 
   RoutineHandle mainGroupFade_, panelAFade_, sidePanelFade_, captionFade_;
-  const HudLayoutSet* currentLayout_ = nullptr;
+  const HudLayoutSet* currentLayout_ = &keyboardLayout;
   std::map<Ref<ContentDefinition>, Ref<Image>> gadgetIcons_;
   // As last shown.
   float lastAspect_ = 0;

@@ -94,7 +94,7 @@ void LevelStatusHud::ShowChildren() {
 /// Signs side by side from the right; below them, one under the other, what has its name.
 void LevelStatusHud::PlaceEntries() const {
   constexpr float kGap = 10;  // canvas units
-  RectTransform& list = *RectTransform::Of(entryParent.Get());
+  RectTransform& list = *RectTransform::Of(*entryParent);
   Scratch<std::vector<HudIconWidget*>> signs, named;
   for (const Transform* entry : entryParent->Children()) {
     if (!entry->gameObject->activeSelf()) continue;

@@ -22,7 +22,8 @@ void HeadTurnFreeze::Start() { weapon->AddFiredListener(Bind<&HeadTurnFreeze::Tr
 
 void SentryHead::Start() {
   tiltChild_ = transform->GetChild(0);
-  if (colourRenderer) eye_ = colourRenderer->materials().back();
+  if (colourRenderer && !colourRenderer->materials().empty())
+    eye_ = colourRenderer->materials().back();
   if (eye_) eye_->SetColor(idleColour);
   fadeFrom_ = fadeTo_ = idleColour;
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <stdexcept>
 #include <utility>
 
 #include "engine/base/Time.h"
@@ -47,6 +48,13 @@ void TurnTo(Transform& piece, Vector3 point, float degrees) {
         Quaternion::RotateTowards(piece.Rotation(), Quaternion::LookRotation(way), degrees));
 }
 
+/// The log tells whose list is too short.
+template <class T>
+const T& At(const std::vector<T>& places, std::size_t index) {
+  if (index < places.size()) return places[index];
+  throw std::out_of_range(Text("A limb needs ", index + 1, " places where it has ", places.size()));
+}
+
 }  // namespace
 
 KeyframedLimb::KeyframedLimb() {
@@ -76,7 +84,8 @@ void KeyframedLimb::SetDamage(bool on) {
 
 KeyframedLimb::Joints KeyframedLimb::PlacesOf(const std::vector<Ref<Transform>>& places,
                                               std::size_t first) {
-  return {places[first]->Position(), places[first + 1]->Position(), places[first + 2]->Position()};
+  return {At(places, first)->Position(), At(places, first + 1)->Position(),
+          At(places, first + 2)->Position()};
 }
 
 KeyframedLimb::Joints KeyframedLimb::PlacesOf(const TransformPoseSet& pose) {
@@ -92,7 +101,7 @@ KeyframedLimb::Joints KeyframedLimb::Between(const Joints& from, const Joints& t
 
 void KeyframedLimb::SetJoints(const Joints& places) {
   for (std::size_t i = 0; i < places.size(); ++i)
-    jointChain->transforms[i + 1]->SetPosition(places[i]);
+    At(jointChain->transforms, i + 1)->SetPosition(places[i]);
   if (cable) cable->OrientLinks();
 }
 
@@ -188,7 +197,7 @@ void KeyframedLimb::Sway(float dt) {
   const auto& joints = swayPose->transforms;
   if (swaying_ == Mode::Rising) {
     Rise(swaying_, *swayPose, swayRaiseTime);
-    swayRestEuler_ = {joints[1]->LocalEulerAngles(), joints[2]->LocalEulerAngles()};
+    swayRestEuler_ = {At(joints, 1)->LocalEulerAngles(), At(joints, 2)->LocalEulerAngles()};
     return;
   }
   TurnTo(*swayAim, PlayersPlace(swayAim->Position() + swayAim->Forward()), turnRate * dt);
@@ -304,18 +313,18 @@ void KeyframedLimb::TurnToPlayer(float dt) {
 
 /// Where its foot will go through the floor.
 Vector3 KeyframedLimb::Mark() const {
-  const Vector3 knee = swingJoint1.back()->Position(), tip = swingJoint3.back()->Position();
+  const Vector3 knee = At(swingJoint1, 3)->Position(), tip = At(swingJoint3, 3)->Position();
   const float floor = owner->Arena()->floorRef->Position().y;
   return Vector3::Lerp(knee, tip, (knee.y - floor) / std::max(knee.y - tip.y, 0.01f));
 }
 
 void KeyframedLimb::Swing(float share) {
-  const std::size_t segment = share < segmentEnds[0] ? 0 : share < segmentEnds[1] ? 1 : 2;
+  const std::size_t segment = share < At(segmentEnds, 0) ? 0 : share < At(segmentEnds, 1) ? 1 : 2;
   const float from = segment ? segmentEnds[segment - 1] : 0;
-  const float fraction = (share - from) / (segmentEnds[segment] - from);
+  const float fraction = (share - from) / (At(segmentEnds, segment) - from);
   const auto at = [&](std::size_t key) -> Joints {
-    return {swingJoint1[key]->Position(), swingJoint2[key]->Position(),
-            swingJoint3[key]->Position()};
+    return {At(swingJoint1, key)->Position(), At(swingJoint2, key)->Position(),
+            At(swingJoint3, key)->Position()};
   };
   SetJoints(Between(at(segment), at(segment + 1), fraction));
 }
