@@ -35,6 +35,11 @@ void SetAllActive(const std::vector<Ref<GameObject>>& objects, bool active) {
   for (GameObject& object : Alive(objects)) object.SetActive(active);
 }
 
+/// Of an awake room: what has been put out stays so, such as the lamp over a cache that is open.
+void LeaveOutUnlit(std::vector<Ref<GameObject>>& lights) {
+  std::erase_if(lights, [](const auto& light) { return !light || !light->activeSelf(); });
+}
+
 template <class T>
 void AddObjectsOf(const Room& room, std::vector<Ref<GameObject>>& objects) {
   for (const Ref<T> component : room.GetComponentsInChildren<T>())
@@ -85,7 +90,7 @@ void Room::SetFree(Ref<DormancySwitch> thing) {
 
 void Room::Activate(bool force) {
   const bool wakes = force || dormant;
-  dormant = false;
+  if (!std::exchange(dormant, false)) LeaveOutUnlit(sleepingLights);
   if (wakes) RefreshBodies();
   const auto player = PlayerCharacter::Instance();
   const bool playerIsHere = player && player->GetCurrentRoom() == Ref<Room>(this);
@@ -107,9 +112,7 @@ void Room::Activate(bool force) {
 void Room::Deactivate(bool force) {
   if (CheatCommands::roomCullingDisabled) return;
   const bool fallsAsleep = force || !dormant;
-  // What has been put out since stays so, such as the lamp over a cache that is open.
-  if (!std::exchange(dormant, true))
-    std::erase_if(sleepingLights, [](const auto& light) { return !light || !light->activeSelf(); });
+  if (!std::exchange(dormant, true)) LeaveOutUnlit(sleepingLights);
   if (fallsAsleep) {
     RefreshBodies();
     for (StunnableBody& body : Alive(bodies)) body.Sleep();

@@ -193,6 +193,8 @@ TEST(Room, PutsToSleepWhatIsInIt) {
 
   const auto lamp = room->sleepingLights[0];
   lamp->SetActive(false);  // for good, as over a cache that has been opened
+  room->Activate(true);
+  EXPECT_FALSE(lamp->activeSelf());
   room->Deactivate();
   room->Activate();
   EXPECT_FALSE(lamp->activeSelf());
