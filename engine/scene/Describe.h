@@ -1,7 +1,7 @@
 // For .cpp files: the short lists that make a class, a record or an enumeration known by name.
-//
 //   DESCRIBE(AlarmBell, FIELDS(ringTime), CALLS(Ring), STATICS(allSilent), NEEDS(Animator))
-//   RECORD(ShotEntry, weapon, count), ENUM(Ease, Linear, InOut)
+//   RECORD(ShotEntry, weapon, count)
+//   ENUM(Ease, Linear, InOut)
 //
 // A private field `volume_` is known as "volume". After 128 names comes a second FIELDS.
 #pragma once
