@@ -79,16 +79,22 @@ void LevelManager::GenerateLayout() {
   if (FixedRoomPlacer::Exists()) return;
   Random::InitState(levelChoice->seed);
   std::optional<LayoutGenerator> drawn;
-  bool fits = false;
-  // A small area can't always be cut into parts: then it stays whole.
-  for (const LayoutKind kind : {levelChoice->layoutKind, LayoutKind::Standard}) {
+  LayoutParameters area = levelChoice->floorDefinition->layoutParameters;
+  const auto draw = [&](LayoutKind kind) {
     LayoutGenerator& plan = drawn.emplace();
     plan.addSpecialRoom = levelChoice->leadFromPool;
-    plan.ApplyParameters(levelChoice->floorDefinition->layoutParameters);
+    plan.ApplyParameters(area);
     plan.ApplyLayoutKind(kind);
     plan.SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
-    fits = plan.Run(GameSettings::Debug().logLayout);
-    if (fits) break;
+    return plan.Run(GameSettings::Debug().logLayout);
+  };
+  // A small area can't always be cut into parts: then it stays whole.
+  const bool fits = draw(levelChoice->layoutKind) || draw(LayoutKind::Standard);
+  // On 5 x 3 squares, say, no room is left at all, and he would wait in the lift for ever.
+  for (int wider = 0; drawn->cells.empty() && wider < 8; ++wider) {
+    ++area.width;
+    ++area.height;
+    draw(LayoutKind::Standard);
   }
   if (!fits) {
     const FloorDefinition& floor = *levelChoice->floorDefinition;

@@ -123,6 +123,24 @@ TEST(LevelLayout, AlwaysHasAPlaceForAGreatMachine) {
   EXPECT_EQ(std::ranges::count(manager->moduleSlots, true, &ModulePlacer::useHostItemModules), 1);
 }
 
+TEST(LevelLayout, HasRoomsHoweverFewSquaresItIsGiven) {
+  World world;
+  for (const auto& [width, height] : {std::pair{5, 3}, {1, 5}, {5, 5}}) {
+    const Ref<FloorDefinition> floor = new FloorDefinition;
+    floor->layoutParameters.width = width;
+    floor->layoutParameters.height = height;
+    ContentRoller choice;
+    choice.floorDefinition = floor;
+    choice.seed = 1;
+    const auto manager = world.Create<LevelManager>();
+    manager->levelChoice = &choice;
+    manager->slotPrefab = Resources::Load<GameObject>("modules/slot")->GetComponent<ModulePlacer>();
+    manager->GenerateLayout();
+    EXPECT_FALSE(manager->moduleSlots.empty()) << width << " x " << height;
+    Object::DestroyImmediate(manager->gameObject);
+  }
+}
+
 TEST(LevelLayout, LetsOneWalkFromRoomToRoom) {
   World world;
   const Level level(world, 2, LayoutKind::Standard);
