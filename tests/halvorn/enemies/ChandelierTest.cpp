@@ -3,12 +3,14 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Label.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
 #include "halvorn/enemies/great/crown/SteeringArena.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "tests/halvorn/enemies/GreatFight.h"
@@ -60,6 +62,17 @@ TEST_F(Chandelier, TurnsOverShowsItsDiscsAndCoversThem) {
   EXPECT_EQ(Part(), "Run");
   EXPECT_GT(crown->core->Up().y, 0.95f);
   EXPECT_LT(Height(), hangs - 5);
+}
+
+TEST_F(Chandelier, RestsItsLampsAlsoWhenAStunEnds) {
+  const auto lamp = crown->gunnerGroup->gunners[0];
+  WakeUp();
+  Begin("Sway");
+  ASSERT_TRUE(RunUntil([&] { return lamp->enabled(); }, 5));
+  crown->GetComponent<StunnableBody>()->StunFor(0.5f);
+  Begin("Run");
+  RunUntil([] { return false; }, 0.6f);
+  EXPECT_FALSE(lamp->enabled());
 }
 
 /// Sooner or later, by where he stands: in a third of the time on the average.

@@ -8,6 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/TargetHandle.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
@@ -190,8 +191,11 @@ void GunnerGroup::Switch(bool on) {
   if (collider) collider->SetEnabled(on);
 }
 
+/// Off they stay also when a stun ends that began while they fired.
 void GunnerGroup::SetGunners(bool on) {
-  for (EnemyGunner& gunner : Alive(gunners)) gunner.SetEnabled(on);
+  const auto body = tracker ? tracker->GetComponent<StunnableBody>() : nullptr;
+  for (EnemyGunner& gunner : Alive(gunners))
+    body && !on ? body->SwitchPart(gunner, false) : gunner.SetEnabled(on);
 }
 
 void GunnerGroup::Unleash() {
