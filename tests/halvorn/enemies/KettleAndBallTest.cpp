@@ -11,6 +11,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
+#include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/ball/GravityToggleEnemy.h"
@@ -371,6 +372,19 @@ TEST_F(Ball, DropsAndThenFliesWithOneEyeOpen) {
     EXPECT_EQ(machine->armourBodies.size(), left);
   }
   EXPECT_FALSE(machine->IsDead());
+}
+
+TEST_F(Ball, DoesNotFlyAsItRollsOutOfAStun) {
+  const auto agent = machine->GetComponent<FlyingAgent>();
+  machine->Announce();
+  Fight(6);
+  machine->GetComponent<StunnableBody>()->StunFor(3);
+  Begin("Roll");
+  Fight(3.2f);
+  EXPECT_FALSE(agent->enabled());
+  Begin("Sweep");
+  Fight(0.1f);
+  EXPECT_TRUE(agent->enabled());
 }
 
 /// They slide in frames, and the rest of it moves in steps.

@@ -52,11 +52,12 @@ void BallRoll::Restore() {
   SoundEventManager::PostEvent(restSound, gameObject);
 }
 
-/// Nobody else moves it meanwhile.
+/// Nobody else moves it meanwhile, nor does the end of a stun bring them back.
 void BallRoll::Hold(bool on) {
   if (std::exchange(holds_, on) == on || !body_) return;
-  ball->GetComponent<FlyingAgent>()->SetEnabled(!on);
-  ball->GetComponent<PidRotationDriver>()->SetEnabled(!on);
+  const auto whole = ball->GetComponent<StunnableBody>();
+  whole->SwitchPart(*ball->GetComponent<FlyingAgent>(), !on);
+  whole->SwitchPart(*ball->GetComponent<PidRotationDriver>(), !on);
   body_->SetKinematic(on);
 }
 
