@@ -15,12 +15,9 @@ namespace halvorn {
 
 DESCRIBE(AlarmBeacon,
          FIELDS(alertSource, animator, activateSound, lifetime, alertInterval, payloadPrefab),
-         CALLS(Activate))
+         CALLS(Activate), MUST_HAVE(alertSource))
 
-void AlarmBeacon::Start() {
-  if (!alertSource) Log::Error("Nobody comes to it without an alertSource", this);
-  Activate();
-}
+void AlarmBeacon::Start() { Activate(); }
 
 void AlarmBeacon::Activate() {
   if (active_) return;

@@ -22,11 +22,10 @@
 namespace halvorn {
 
 DESCRIBE(CountdownCharge, FIELDS(payloadPrefab, payloadColour, payloadStrength, countdown, display),
-         CALLS(Activate, Detonate))
+         CALLS(Activate, Detonate), MUST_HAVE(payloadPrefab))
 
 void CountdownCharge::Start() {
   startTime_ = Time::time;
-  if (!payloadPrefab) Log::Error("Nothing comes of it without a payloadPrefab", this);
   if (const auto board = display ? Canvas::Of(*display) : nullptr)
     boardScale_ = board->transform->LocalScale();
 }

@@ -13,8 +13,7 @@ DESCRIBE(CurveTween,
          CALLS(Play, Hide), MUST_HAVE(target))
 
 void CurveTween::Start() {
-  if (!target) return Log::Error("It shows and hides nothing without a target", this);
-  fullScale_ = target->transform->LocalScale();
+  if (target) fullScale_ = target->transform->LocalScale();
 }
 
 void CurveTween::Play() {

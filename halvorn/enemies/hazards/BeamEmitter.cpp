@@ -44,7 +44,6 @@ static void ShineThroughAir(const BeamEmitter& beam, float length) {
 }
 
 void BeamEmitter::Start() {
-  if (!line) Log::Error("A beam does nothing without a line", this);
   if (!origin) origin = gameObject;
   ownerBody_ = transform->Root()->GetComponentInChildren<StunnableBody>(true);
   rotor_ = GetComponentInParent<SpinningBeamRotor>();

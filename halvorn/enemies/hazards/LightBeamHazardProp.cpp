@@ -25,7 +25,7 @@ DESCRIBE(LightBeamHazardProp,
                 aimWidthEnd, aimEase, aimWobbleCurve, fireWobble, noiseFrequency, idleTurnSpeed,
                 fireTurnSpeed, turnSpeedRate, openSound, closeSound, lockSound, fireStartSound,
                 fireStopSound),
-         MUST_HAVE(aimer, searchBeam, fireBeam))
+         MUST_HAVE(tracker, aimer, searchBeam, fireBeam))
 
 void LightBeamHazardProp::Awake() {
   body_ = GetComponentInChildren<DamageableBody>();
@@ -34,8 +34,6 @@ void LightBeamHazardProp::Awake() {
 }
 
 void LightBeamHazardProp::Start() {
-  if (!tracker || !aimer || !searchBeam || !fireBeam)
-    Log::Error("It needs a tracker, an aimer, a searchBeam and a fireBeam, or stays shut", this);
   if (searchLight) searchLight->gameObject->SetActive(false);
   if (body_) body_->invulnerable = true;
 }

@@ -24,7 +24,6 @@ DESCRIBE(SpinningBeamRotor,
 
 void SpinningBeamRotor::Awake() {
   HummingPart::Awake();
-  if (!rotor) Log::Error("Its beams stay off without a rotor that carries them", this);
   bodies_ = GetComponentsInChildren<DamageableBody>();
   beams_ = GetComponentsInChildren<BeamEmitter>();
   animators_ = GetComponentsInChildren<Animator>();

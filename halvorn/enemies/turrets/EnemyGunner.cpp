@@ -34,7 +34,6 @@ void EnemyGunner::Start() {
   if (!tracker_) tracker_ = GetComponent<TargetTracker>();
   if (!tracker_) tracker_ = transform->Root()->GetComponent<TargetTracker>();
   if (!tracker_) Log::Error("A gunner finds nobody without a TargetTracker", this);
-  if (!muzzle) Log::Error("A gunner can't fire without a muzzle", this);
   if (pivot) restRotation_ = pivot->transform->LocalRotation();
   if (!weapon) weapon = GetComponent<WeaponController>();
   if (!weapon) return;
