@@ -75,6 +75,7 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
     if (auto collider = link_->GetComponentInChildren<Collider>()) collider->SetEnabled(false);
 
   place_ = startPlace_ = Middle();
+  side_ = HandSide();
   pullProgress_ = 0;
   pullDistance_ = Vector3::Distance(startPlace_, HoldPlace());
   SoundLibrary::PlayEnemyCue(gameObject);
@@ -128,6 +129,8 @@ const Transform& HeldPhysicsObject::Hand() const {
   return isPlayers ? *player->cameraRig->transform : *holder_->firePoint;
 }
 
+float HeldPhysicsObject::HandSide() const { return holder_->IsInLeftHand() ? -1 : 1; }
+
 /// With all of it over the ground below: it would break there as it is thrown.
 Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
   constexpr float kAbove = 0.1f;  // metres
@@ -136,9 +139,9 @@ Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
   return ground ? place + Vector3::Up * (room - ground.distance) : place;
 }
 
-/// Beside the line of sight, and never behind a wall or in the floor. Where there is no room before
-/// him it keeps beside him, in a corner on his other side or over his head, or it would fill his
-/// view.
+/// Beside the line of sight, over the hand that has seized it, and never behind a wall or in the
+/// floor. Where there is no room before him it keeps beside him, in a corner on his other side or
+/// over his head, or it would fill his view.
 Vector3 HeldPhysicsObject::HoldPlace() {
   constexpr Vector3 kBeside(0.3f, -0.13f, 0.94f);
   constexpr float kOffEye = 0.3f;  // metres
@@ -152,7 +155,7 @@ Vector3 HeldPhysicsObject::HoldPlace() {
   const Vector3 before = Vector3(0, place.y, place.z);
   const float far = before.Magnitude();
   const float near = roomOn(hand.TransformDirection(before / far), far);
-  if (near == far) side_ = 1;
+  if (near == far) side_ = HandSide();
   place = before * (near / far) + Vector3::Right * (place.x + (far - near) * kAside);
   Vector3 way;
   for (const float side : {side_, -side_, 0.f}) {

@@ -56,6 +56,7 @@ class HeldPhysicsObject : public Behaviour {
   Vector3 Middle() const;
   void Put(Vector3 place);
   const Transform& Hand() const;
+  float HandSide() const;
   Vector3 OffGround(Vector3 place) const;
   Vector3 HoldPlace();
   Vector3 AimPoint() const;

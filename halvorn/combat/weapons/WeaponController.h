@@ -82,6 +82,9 @@ class WeaponController : public Behaviour {
   bool IsWeaponMode() const {
     return kind >= WeaponSlotKind::Weapon1 && kind <= WeaponSlotKind::Weapon4;
   }
+  bool IsInLeftHand() const {
+    return kind == WeaponSlotKind::Weapon2 || kind == WeaponSlotKind::Weapon3;
+  }
 
   /// Takes any item in place of the last one; none leaves the hand or the slot empty. -1 is the
   /// ammunition that the item comes with.

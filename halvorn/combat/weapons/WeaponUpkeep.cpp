@@ -231,8 +231,7 @@ void WeaponController::EndSound() {
 /// The side of the controller on which the weapon is held.
 void WeaponController::Rumble(const WeaponItem& weapon) const {
   if (!isPlayer_ || !weapon.rumble) return;
-  const bool isLeft = kind == WeaponSlotKind::Weapon2 || kind == WeaponSlotKind::Weapon3;
-  InputManager::Vibrate(isLeft ? 0 : 1, weapon.rumbleStrength, weapon.rumbleDuration);
+  InputManager::Vibrate(IsInLeftHand() ? 0 : 1, weapon.rumbleStrength, weapon.rumbleDuration);
 }
 
 // ---- While it fires ----------------------------------------------------------------------------

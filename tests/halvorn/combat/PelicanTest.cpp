@@ -142,6 +142,20 @@ TEST_F(Pelican, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
   EXPECT_FALSE(crate->GetComponent<HeldPhysicsObject>()->IsHeld());
 }
 
+TEST_F(Pelican, HoldsOneThingOverEachHand) {
+  for (const int hand : {0, 1})
+    player->GetEquipSlot(hand)->Equip(Resources::Load<WeaponItem>("weapons/pelican"));
+  const Transform& eye = *player->cameraRig->transform;
+  for (const float side : {1.f, -1.f}) {
+    const auto crate = Crate({side * 2, 0.6f, 12});
+    Aim(crate->Position());
+    Fire(0.1f, side > 0 ? "Fire1" : "Fire2");
+    Aim({0, 1.7f, 30});
+    world.Run(1);
+    EXPECT_GT(eye.InverseTransformPoint(crate->Position()).x * side, 1);
+  }
+}
+
 TEST_F(Pelican, HoldsNothingBeforeHisEyeInACorner) {
   Take("weapons/pelican");
   const auto crate = Crate({0, 0.6f, 12});
