@@ -28,8 +28,10 @@
 
 namespace halvorn {
 
-DESCRIBE(HeldPhysicsObject, FIELDS(body, linkPrefab, heldBehaviours, hideWhileHeld, hiddenRenderers,
-                                   swappedRenderers, selfDamageTarget))
+DESCRIBE(HeldPhysicsObject,
+         FIELDS(body, linkPrefab, heldBehaviours, hideWhileHeld, hiddenRenderers, swappedRenderers,
+                selfDamageTarget),
+         NEEDS(Rigidbody))
 
 // ---- Seized ------------------------------------------------------------------------------------
 

@@ -13,7 +13,7 @@ DESCRIBE(Variety)
 DESCRIBE(RandomChildPicker)
 DESCRIBE(RandomSubsetKeeper, FIELDS(objects, keepMin, keepMax))
 DESCRIBE(RandomRemoval, FIELDS(removalChance))
-DESCRIBE(RandomAnimationStart, FIELDS(stateName))
+DESCRIBE(RandomAnimationStart, FIELDS(stateName), NEEDS(Animator))
 DESCRIBE(ChildColliderDisabler)
 
 RandomStream Variety::ChanceOfPlace() const {

@@ -13,7 +13,8 @@
 
 namespace halvorn {
 
-DESCRIBE(PlateLoss, FIELDS(plates, firstAt, lossEffect, strayAfter, strayObject, strayWeapon))
+DESCRIBE(PlateLoss, FIELDS(plates, firstAt, lossEffect, strayAfter, strayObject, strayWeapon),
+         NEEDS(DamageableBody))
 
 void PlateLoss::Awake() {
   body_ = GetComponent<DamageableBody>();

@@ -8,8 +8,8 @@
 
 namespace halvorn {
 
-DESCRIBE(LocalizedBuildLabel)
-DESCRIBE(VersionLabel)
+DESCRIBE(LocalizedBuildLabel, NEEDS(Label))
+DESCRIBE(VersionLabel, NEEDS(Label))
 
 constexpr float kVersion = 1.21f;
 

@@ -19,7 +19,7 @@ namespace halvorn {
 
 ENUM(WalkerGait, Usual, Pair, Alternating)
 DESCRIBE(WalkerBodyComponent, FIELDS(walker, gait, walkSpeed, carries, visual, followSource),
-         CALLS(Rewire, ResetBody, Rise))
+         CALLS(Rewire, ResetBody, Rise), NEEDS(Rigidbody))
 
 WalkerBodyComponent::WalkerBodyComponent() {
   runsInUpdate = false;

@@ -21,7 +21,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ChainArcLine)
+DESCRIBE(ChainArcLine, NEEDS(LineRenderer))
 
 void ChainArcLine::Awake() { line_ = GetComponent<LineRenderer>(); }
 

@@ -13,7 +13,8 @@
 
 namespace halvorn {
 
-DESCRIBE(AttachedPushForce, FIELDS(hitInterval, hitDamage, pushForce, randomStartOffset))
+DESCRIBE(AttachedPushForce, FIELDS(hitInterval, hitDamage, pushForce, randomStartOffset),
+         NEEDS(Projectile))
 
 void AttachedPushForce::Start() {
   projectile_ = GetComponent<Projectile>();

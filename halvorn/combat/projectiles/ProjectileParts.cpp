@@ -31,7 +31,7 @@ DESCRIBE(TemplateCopySpawner, FIELDS(templates))
 DESCRIBE(ProximityFuse, FIELDS(armDelay, radius, watchLayer25, watchLayer30))
 DESCRIBE(ReturnPickup, FIELDS(collectSound))
 DESCRIBE(TrackerAimer, FIELDS(turnLimit, aimInterval, range))
-DESCRIBE(ProjectileWobble, FIELDS(frequency, amplitude, rampTime))
+DESCRIBE(ProjectileWobble, FIELDS(frequency, amplitude, rampTime), NEEDS(Projectile))
 DESCRIBE(HeatSpinner, FIELDS(speed, spunObject, spunBody, spinX, spinY, spinZ, controller))
 
 // ---- Trails ------------------------------------------------------------------------------------

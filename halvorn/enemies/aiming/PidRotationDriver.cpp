@@ -9,8 +9,10 @@
 
 namespace halvorn {
 
-DESCRIBE(PidRotationDriver, FIELDS(proportionalGain, integralGain, derivativeGain, lockX, lockY,
-                                   lockZ, minAngle, maxYawSpeed))
+DESCRIBE(PidRotationDriver,
+         FIELDS(proportionalGain, integralGain, derivativeGain, lockX, lockY, lockZ, minAngle,
+                maxYawSpeed),
+         NEEDS(Rigidbody))
 
 void PidRotationDriver::Awake() {
   body_ = GetComponent<Rigidbody>();

@@ -8,8 +8,8 @@
 
 namespace halvorn {
 
-DESCRIBE(ShotReaction)
-DESCRIBE(GunnerKick, FIELDS(kickTime, reverseOnShot))
+DESCRIBE(ShotReaction, NEEDS(WeaponController))
+DESCRIBE(GunnerKick, FIELDS(kickTime, reverseOnShot), NEEDS(EnemyGunner))
 DESCRIBE(ShotAnimation, FIELDS(animation, clip))
 DESCRIBE(MuzzleShotAnimation, FIELDS(animations, clips))
 

@@ -17,7 +17,8 @@
 namespace halvorn {
 
 DESCRIBE(FlyingAgentRotor,
-         FIELDS(rotor, spinAcceleration, spinDecay, chargeRenderers, minImpactSpeed, impactPrefab))
+         FIELDS(rotor, spinAcceleration, spinDecay, chargeRenderers, minImpactSpeed, impactPrefab),
+         NEEDS(FlyingAgent))
 
 void FlyingAgentRotor::Awake() {
   agent_ = GetComponent<FlyingAgent>();

@@ -34,7 +34,8 @@ DESCRIBE(WanderingCreature,
          FIELDS(eye, landingProbe, waypointMarker, clips, alertClip, crouchClip, jumpClip, idleClip,
                 walkClip, walkSpeed, chaseSpeed, airSpeed, acceleration, deceleration, turnRate,
                 pauseTime, arriveDistance, weave, pounceRange, pounceForce, leapLead, crouchTime,
-                restTime, crouchSound, leapBehaviours))
+                restTime, crouchSound, leapBehaviours),
+         NEEDS(Rigidbody, TargetTracker))
 
 constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
 constexpr float kStill = 1;        // metres a second; it doesn't crouch in a run

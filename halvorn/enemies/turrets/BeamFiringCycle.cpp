@@ -11,7 +11,8 @@
 namespace halvorn {
 
 DESCRIBE(BeamFiringCycle,
-         FIELDS(beam, aimTime, shotsPerVolley, cooldownTime, firingTurnSpeed, aimSound, restSound))
+         FIELDS(beam, aimTime, shotsPerVolley, cooldownTime, firingTurnSpeed, aimSound, restSound),
+         NEEDS(EnemyGunner))
 
 void BeamFiringCycle::Start() {
   turret_ = GetComponent<EnemyGunner>();

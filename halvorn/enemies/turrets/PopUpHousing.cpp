@@ -20,7 +20,7 @@ namespace halvorn {
 DESCRIBE(PopUpHousing,
          FIELDS(housing, housingCollider, aimPart, aimSpeed, showDelay, activateDelay,
                 activeDuration, rearmDelay, scaleDuration, showSound, hideSound),
-         MUST_HAVE(housing))
+         NEEDS(TargetTracker), MUST_HAVE(housing))
 
 void PopUpHousing::Awake() {
   tracker_ = GetComponent<TargetTracker>();

@@ -12,7 +12,7 @@
 
 namespace halvorn {
 
-DESCRIBE(RandomFireTurret, FIELDS(weapon, aimedShare))
+DESCRIBE(RandomFireTurret, FIELDS(weapon, aimedShare), NEEDS(TargetTracker))
 
 void RandomFireTurret::Start() { tracker_ = GetComponent<TargetTracker>(); }
 

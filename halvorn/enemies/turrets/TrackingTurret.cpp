@@ -16,8 +16,10 @@
 
 namespace halvorn {
 
-DESCRIBE(TrackingTurret, FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance, warnTime,
-                                sight, foundSound))
+DESCRIBE(TrackingTurret,
+         FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance, warnTime, sight,
+                foundSound),
+         NEEDS(WeaponShooter))
 DESCRIBE(SweepingTurret, FIELDS(sweepAmplitude, sweepFrequency, sweepYawOffset, yawFollower))
 
 void TrackingTurret::Awake() {

@@ -9,7 +9,8 @@
 
 namespace halvorn {
 
-DESCRIBE(TurretDeployRig, FIELDS(yawPart, pitchPart, restReference, animation, deploySound))
+DESCRIBE(TurretDeployRig, FIELDS(yawPart, pitchPart, restReference, animation, deploySound),
+         NEEDS(TargetTracker))
 
 void TurretDeployRig::Awake() {
   turret_ = GetComponent<EnemyGunner>();

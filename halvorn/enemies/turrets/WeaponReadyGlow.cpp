@@ -10,7 +10,8 @@
 
 namespace halvorn {
 
-DESCRIBE(WeaponReadyGlow, FIELDS(renderers, colorProperty, startColor, endColor, glowFraction))
+DESCRIBE(WeaponReadyGlow, FIELDS(renderers, colorProperty, startColor, endColor, glowFraction),
+         NEEDS(WeaponController))
 
 void WeaponReadyGlow::Start() {
   weapon_ = GetComponent<WeaponController>();

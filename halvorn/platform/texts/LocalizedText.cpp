@@ -8,7 +8,7 @@
 
 namespace halvorn {
 
-DESCRIBE(LocalizedText, FIELDS(category, term, baseLanguageOnly), CALLS(Refresh))
+DESCRIBE(LocalizedText, FIELDS(category, term, baseLanguageOnly), CALLS(Refresh), NEEDS(Label))
 DESCRIBE(TermBrowser, FIELDS(languageIndex, batchSize, cursor), CALLS(ShowNextBatch))
 
 void LocalizedText::Start() {

@@ -21,7 +21,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TetherLineSet, FIELDS(lineColour))
+DESCRIBE(TetherLineSet, FIELDS(lineColour), NEEDS(WorldItem))
 DESCRIBE(TrackingBeamProp,
          FIELDS(lineColour, linkPrefab, head, farTurnStep, nearTurnStep, nearDistance, farDistance),
          CALLS(SetFrozen))

@@ -19,7 +19,7 @@ namespace halvorn {
 DESCRIBE(RigidbodyFollower,
          FIELDS(animator, body, wakeDelay, recoverDelay, leashDistance, awakeTurnRate, idleTurnRate,
                 maxSpeed, acceleration, colliderGraceTime, soundEvent, healthText),
-         CALLS(Release, Recall, StartColliderGrace), MUST_HAVE(body))
+         CALLS(Release, Recall, StartColliderGrace), NEEDS(Rigidbody), MUST_HAVE(body))
 
 void RigidbodyFollower::Start() {
   rigidbody_ = GetComponent<Rigidbody>();

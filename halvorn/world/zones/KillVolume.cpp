@@ -14,7 +14,7 @@
 
 namespace halvorn {
 
-DESCRIBE(KillVolume)
+DESCRIBE(KillVolume, NEEDS(Collider))
 
 constexpr std::string_view kSpared = "Deathless";
 

@@ -18,14 +18,14 @@
 
 namespace halvorn {
 
-DESCRIBE(WeakPoint, FIELDS(linked, offset))
+DESCRIBE(WeakPoint, FIELDS(linked, offset), NEEDS(DamageableBody))
 DESCRIBE(HingedFlap, FIELDS(owner, flapA, flapB))
 ENUM(SteeringCommand::Kind, Run, Hover, Chase, Sway, Fire, Aim)
 DESCRIBE(SteeringCommand, FIELDS(owner, kind, minRuns, maxRuns, value))
 DESCRIBE(SweepDevice, FIELDS(line, beam, warnTime, warnSound))
 DESCRIBE(GunnerGroup, FIELDS(gunners, behaviours, collider, tracker),
          CALLS(SwitchOn, SwitchOff, Unleash), MUST_HAVE(tracker, gunners))
-DESCRIBE(DamageThresholdActivator, FIELDS(objects, threshold))
+DESCRIBE(DamageThresholdActivator, FIELDS(objects, threshold), NEEDS(DamageableBody))
 
 // ---- Weak points -------------------------------------------------------------------------------
 
