@@ -23,13 +23,16 @@ DESCRIBE(RewardItemView, FIELDS(icon, halo, badge, outlines, group, previewShow,
 constexpr float kLargest = 2;  // neighbours would overlap
 constexpr float kHaloSize = 1.7f * 1.2f;
 
-void RewardItemView::ApplyChoice() {
+void RewardItemView::ShowColour() {
   const Color colour = choice ? choice->content->colour : Color::White;
   icon->color = colour;
   const float opacity = outlines.empty() ? 1 : outlines[0]->effectColor.a;
   for (Shadow& outline : Alive(outlines))
     outline.effectColor = {colour.r, colour.g, colour.b, opacity};
+}
 
+void RewardItemView::ApplyChoice() {
+  ShowColour();
   const bool hasLead = choice && choice->leadFromPool;
   for (const ContentEntry& entry : hasLead ? choice->entries : std::vector<ContentEntry>()) {
     if (entry.kind != WorldItemKind::Machine) continue;

@@ -33,6 +33,7 @@ class RewardItemView : public Behaviour {
   Ref<ContentRoller> choice;  ///< none on floors that are still ahead
 
   void ApplyChoice();
+  void ShowColour();  ///< of its place, also after a key of the palette was used
   /// Sizes it by how deep its floor lies.
   void Place(int floor, float largeScale, float smallScale);
   void PlayShow() { Play(true); }

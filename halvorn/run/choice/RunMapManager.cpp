@@ -301,8 +301,14 @@ Ref<RewardItemView> RunMapManager::SelectedNode() const {
 
 // ---- Scenes ------------------------------------------------------------------------------------
 
-/// Those of a level end with it; the white in which he comes back hides the change.
-void RunMapManager::UseFirstColours() { Palette::UseKey(""); }
+/// Those of a level end with it; the white in which he comes back hides the change. A place keeps
+/// its own on the map, though it is one that the key exchanges.
+void RunMapManager::UseColours(std::string_view paletteKey, Ref<Object> user) {
+  Palette::UseKey(paletteKey, user);
+  for (const auto& column : nodeViews_)
+    for (RewardItemView& view : Alive(column))
+      if (view.choice) view.ShowColour();
+}
 
 void RunMapManager::OnSceneLoaded(Ref<Scene> scene, LoadSceneMode) {
   if (scene->name == kBaseScene) {
@@ -369,7 +375,7 @@ Routine RunMapManager::SwitchLevelScene() {
   if (levelScene) SceneManager::UnloadSceneAsync(levelScene);
   levelScene = nullptr;
   if (!selectedChoice) co_return;
-  Palette::UseKey(selectedChoice->content->paletteKey, this);
+  UseColours(selectedChoice->content->paletteKey, this);
   const std::string name = selectedChoice->content->SceneName();
   co_await RealSeconds(kCurtainTime);
   SceneManager::LoadScene(name, LoadSceneMode::Additive);

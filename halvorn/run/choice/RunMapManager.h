@@ -2,6 +2,7 @@
 
 #include <map>
 #include <memory>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/Curve.h"
@@ -99,7 +100,8 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
   Ref<RewardItemView> PlaceNode(Vector3 position, int column, int row) const;
   Ref<ContentRoller> Keep(std::unique_ptr<ContentRoller> choice);
   void WriteObjectives();
-  void UseFirstColours();
+  void UseColours(std::string_view paletteKey, Ref<Object> user = {});
+  void UseFirstColours() { UseColours(""); }
 
   void OnSceneLoaded(Ref<Scene> scene, LoadSceneMode mode);
   void OnSceneUnloaded(Ref<Scene> scene);

@@ -14,6 +14,7 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
@@ -68,6 +69,7 @@ TEST_F(RunMap, OffersTheSameLevelsForTheSameSeed) {
 
 /// The map tells them apart by it.
 TEST_F(RunMap, GivesEachPlaceAColourOfItsOwnWhereverThePlayerHasBeen) {
+  world.Step();
   const auto& places = ContentRollSettings::Instance()->contentPool;
   for (const auto& visited : places) {
     Palette::UseKey(visited->paletteKey);
@@ -75,6 +77,11 @@ TEST_F(RunMap, GivesEachPlaceAColourOfItsOwnWhereverThePlayerHasBeen) {
     for (const auto& place : places)
       colours.insert({place->colour.r, place->colour.g, place->colour.b});
     EXPECT_EQ(colours.size(), places.size()) << visited->Name();
+
+    run->columns = {{-1, {{1, visited->Id()}}}};
+    map->BuildRunMap();
+    PlayerCharacter::ReturnedToBase.Raise();
+    EXPECT_EQ(map->CurrentColumnNodes()[0]->icon->color, visited->colour) << visited->Name();
   }
 }
 
