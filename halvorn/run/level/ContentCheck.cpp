@@ -169,6 +169,13 @@ void CheckRegistry(const Names& machinesAndThings) {
         ExpectKnown(objective, each.name, "machine called", machinesAndThings);
     if (objective.OnlyForbids() && !objective.completeAtLevelEnd)
       Resources::TellFault(objective, "type", "Nobody can meet it without completeAtLevelEnd");
+    if (const auto* kind = dynamic_cast<const DamageTotalDefinition*>(&objective))
+      if (!kind->completeOnTotal && !kind->failOverTotal)
+        Resources::TellFault(objective, "type",
+                             "No damage counts for it without completeOnTotal or failOverTotal");
+    if (const auto* kind = dynamic_cast<const ContentEntryDefinition*>(&objective))
+      if (kind->comboMode && kind->comboWindow <= 0)
+        Resources::TellFault(objective, "comboMode", "Nobody can meet it without a comboWindow");
   }
   constexpr std::string_view kFile = "settings/ItemRegistry.asset";
   ExpectListed<ContentCatalog>("characters", kFile,

@@ -34,6 +34,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   weapon->projectileSpeed = 0;
   Resources::Load<RunModifierDefinition>("objectives/quiet")->completeAtLevelEnd = false;
   Resources::Load<RunModifierDefinition>("objectives/hunt")->titleText = "";
+  Resources::Load<DamageTotalDefinition>("objectives/unhurt")->failOverTotal = false;
+  Resources::Load<ContentEntryDefinition>("objectives/two-at-once")->comboWindow = 0;
   Resources::Load<ActorTypeDefinition>("objectives/truce")->nameFactors[0].name = "Bur";
   ItemRegistry::Instance()->modifierDefinitions.pop_back();
   const auto place = Resources::Load<RewardDefinition>("levels/kiln");
@@ -57,6 +59,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "Its shots stay",
       "objectives/quiet.asset: line 2: Nobody can meet it",
       "objectives/hunt.asset: line 4: Nobody can read",
+      "unhurt.asset: line 2: No damage counts",
+      "Nobody can meet it without a comboWindow",
       "truce.asset: There is no machine called \"Bur\"; did you mean \"Burr\"?",
       "objectives/old-friend.asset: line 2: Runs don't know it",
       "kiln.asset: timeScale is below 0",
