@@ -169,10 +169,11 @@ static Ref<Transform> FindWeakSpot(const StunnableBody& machine, Vector3 from) {
 
 /// What its user stands on, say: the edge of a gallery.
 static bool WouldGraze(Vector3 from, Vector3 to) {
-  constexpr float kWide = 0.28f, kFirst = 3;  // metres
-  const Vector3 way = to - from;
-  const float length = std::min(kFirst, way.Magnitude() / 2);
-  return bool(Physics::SphereCast(from, kWide, way.Normalized(), length, kFirmLayers));
+  constexpr float kWide = 0.28f, kFirst = 3, kBack = 0.4f;  // metres
+  const Vector3 way = (to - from).Normalized();
+  const float length = kBack + std::min(kFirst, Vector3::Distance(from, to) / 2);
+  // From a little behind it: what it touches already would count for nothing.
+  return bool(Physics::SphereCast(from - way * kBack, kWide, way, length, kFirmLayers));
 }
 
 /// Things only where no machine is: he may have to leave them whole.
@@ -201,11 +202,20 @@ Ref<Transform> TrackerAimer::FindTarget() const {
   return best;
 }
 
-/// Who looks down, and may run, would have it on the floor before it has turned to anybody.
+/// Who looks down, and may run, would have it on the floor before it has turned to anybody. It
+/// climbs over the rail before him.
 void TrackerAimer::Start() {
   Vector3 way = transform->Forward();
   way.y = std::max(way.y, 0.f);
-  if (way != Vector3::Zero) transform->SetRotation(Quaternion::LookRotation(way));
+  if (way == Vector3::Zero) return;
+  constexpr float kSteeper = 22;  // degrees
+  const Vector3 level = Quaternion::LookRotation(way).EulerAngles();
+  for (int i = 0; i < 5; ++i) {
+    transform->SetRotation(Quaternion::Euler(level.x - kSteeper * float(i), level.y, 0));
+    if (!WouldGraze(transform->Position(), transform->Position() + transform->Forward() * 5))
+      return;
+  }
+  transform->SetRotation(Quaternion::LookRotation(way));
 }
 
 void TrackerAimer::Update() {

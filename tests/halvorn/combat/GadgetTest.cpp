@@ -412,10 +412,13 @@ TEST_F(Gadget, DivesOnTheNearestMachineThatIsSeen) {
 
 TEST_F(Gadget, DivesOnWhomHeSeesAndNotIntoTheFloorBeforeHim) {
   constexpr struct {
-    float height, place, run, pitch, distance;
-  } kCases[] = {{0, 0, 0, 30, 8}, {8, 0, 0, 38, 12}, {8, 1.5f, 0, 72, 4.5f}, {0, 0, 1, 30, 25}};
+    float height, place, run, pitch, distance, rail;
+  } kCases[] = {{0, 0, 0, 30, 8, 0},        {8, 0, 0, 38, 12, 0},    {8, 1.5f, 0, 72, 4.5f, 0},
+                {8, 0.3f, 0, 20, 25, 0.9f}, {8, 1, 0, 40, 12, 1.1f}, {0, 0, 1, 30, 25, 0}};
   Box({0, 7.5f, -6}, {20, 1, 16});  // a gallery that ends 2 m before him
-  for (const auto& [height, place, run, pitch, distance] : kCases) {
+  const auto fence = Box({0, 0, 1.95f}, {20, 1, 0.1f});
+  for (const auto& [height, place, run, pitch, distance, rail] : kCases) {
+    fence->transform->SetPosition({0, 7.5f + rail, 1.95f});
     Take("gadgets/gannet");
     const auto near = world.Spawn("enemies/burr/burr", {0, 0, distance});
     player->motor->SetPosition({0, height + 0.1f, place});
