@@ -118,15 +118,14 @@ static bool IsKeptForAnother(const WeaponController& place, std::string_view ite
   });
 }
 
-/// The pocket has room for one thing only: what he buys between levels takes the place of the one
-/// that he came with, which is put away. It stays his choice if he leaves the game before he goes.
-static void KeepPocketFor(StatModifierDefinition& gadget) {
+/// What he buys between levels stays where it is, also if he leaves the game before he goes: else
+/// something that he has put away would take its place, or stay in the pocket.
+static void KeepPlaceFor(ContentDefinition& item, const WeaponController& place) {
   RunRecord* run = SaveManager::CurrentRun();
   if (!run || run->loadout.empty() || PlayerCharacter::Instance()->runMode) return;
-  std::erase_if(run->loadout, [](const ContentIdEntry& entry) {
-    return entry.Place() == WeaponSlotKind::Gadget;
-  });
-  run->loadout.push_back(ContentIdEntry::In(WeaponSlotKind::Gadget, gadget.Id()));
+  std::erase_if(run->loadout,
+                [&](const ContentIdEntry& entry) { return entry.Place() == place.kind; });
+  run->loadout.push_back(ContentIdEntry::In(place.kind, item.Id()));
 }
 
 /// Into a place that nothing is in, or only what is used up.
@@ -135,7 +134,7 @@ int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
           dynamic_cast<StatModifierDefinition*>(item.Get())) {
     if (gadget->statFlag) return AddCarriedItem(gadget) ? 1 : -1;
     if (!slotContainer || !slotContainer->IsHoldingNothing()) return -1;
-    KeepPocketFor(*gadget);
+    KeepPlaceFor(*gadget, *slotContainer);
     slotContainer->EquipSecondary(gadget, amount);
     return 1;
   }
@@ -143,6 +142,7 @@ int PlayerCharacter::GrantItem(Ref<ContentDefinition> item, float amount) {
   for (int i = 0; weapon && i < static_cast<int>(equipSlots.size()); ++i) {
     const auto& slot = equipSlots[i];
     if (!slot || !slot->IsFree() || IsKeptForAnother(*slot, item->Id())) continue;
+    KeepPlaceFor(*weapon, *slot);
     slot->EquipPrimary(weapon, amount);
     return i + 1;
   }

@@ -207,6 +207,12 @@ void ItemPoolManager::BuildOwnedRecords() {
   run->loadout.clear();
   for (const Ref<WeaponController>& held : player->GetItemSequence()) {
     if (held->IsFree() || held->HeldTool()) continue;
+    const bool isElsewhere =
+        std::ranges::count(run->loadout, held->heldItem->Id(), &ContentIdEntry::contentId) > 0;
+    if (isElsewhere && held->heldItem->IsConsumable()) {  // from now on it is all in one hand
+      run->AddOrUpdateEntry(held->heldItem, held->ammo, true);
+      continue;
+    }
     held->ReportHeldItem();
     run->loadout.push_back(ContentIdEntry::In(held->kind, held->heldItem->Id()));
   }

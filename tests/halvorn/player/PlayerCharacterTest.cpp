@@ -376,6 +376,46 @@ TEST(RunEnd, PutsAwayWhatHeBuysWhileHisHandsAreFull) {
             cicada->StartingAmmo());
 }
 
+TEST(RunEnd, LeavesWhatHeBoughtInItsHandAlsoIfHeLeavesTheGame) {
+  World world;
+  BeginRun();
+  world.Run(0.1f);
+  RunRecord& run = SaveManager::Run();
+  run.loadoutSaved = true;
+  run.items = {{"flock", 8}};  // put away; the fourth hand is free
+  int place = static_cast<int>(WeaponSlotKind::Weapon1);
+  for (const char* weapon : {"finch", "jay", "heron"})
+    run.loadout.push_back({weapon, Text(place++)});
+  const auto cicada = Resources::Load<ContentDefinition>("weapons/cicada");
+  PlayerCharacter::Instance()->AcquireItem(cicada);
+
+  SceneManager::LoadSceneNow("run");
+  world.Run(0.1f);
+  PlayerCharacter::Instance()->SetupForMode(true, true);
+  EXPECT_EQ(PlayerCharacter::Instance()->GetEquipSlot(3)->heldItem, cicada);
+}
+
+TEST(RunEnd, KeepsEachShotOfWhatHeHasInTwoHands) {
+  World world;
+  BeginRun();
+  world.Run(0.1f);
+  const auto goldfinch = Resources::Load<ContentDefinition>("weapons/goldfinch");
+  const auto player = PlayerCharacter::Instance();
+  player->SetupForMode(true, true);
+  player->GetEquipSlot(0)->Equip(goldfinch, 15);
+  player->GetEquipSlot(2)->Equip(goldfinch, 40);
+  ItemPoolManager::BuildOwnedRecords();
+  ItemPoolManager::BuildOwnedRecords();  // with each coin that he finds
+
+  SceneManager::LoadSceneNow("run");
+  world.Run(0.1f);
+  PlayerCharacter::Instance()->SetupForMode(true, true);
+  float shots = 0;
+  for (const auto& hand : PlayerCharacter::Instance()->equipSlots)
+    if (hand->heldItem == goldfinch) shots += hand->ammo;
+  EXPECT_EQ(shots, 55);
+}
+
 TEST(RunEnd, LeavesTheHandsEmptyThatHeHasEmptied) {
   World world;
   BeginRun();
