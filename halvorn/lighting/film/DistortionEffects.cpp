@@ -10,8 +10,10 @@ DESCRIBE(FisheyeEffect, FIELDS(strengthX, strengthY))
 DESCRIBE(EffectPackTwoValueEffect, FIELDS(firstValue, secondValue))
 
 void SwirlEffect::SetValues(Material& material, const RenderTexture& source) {
+  constexpr float kLeast = 0.001f;  // at 0 every place would be its middle
   material.SetVector("place", {distortionCentre.x, distortionCentre.y,
-                               distortionRadius.x * UsualWidth(source), distortionRadius.y});
+                               Mathf::Max(distortionRadius.x, kLeast) * UsualWidth(source),
+                               Mathf::Max(distortionRadius.y, kLeast)});
   material.SetFloat("angle", amount * distortionAngle * Mathf::kDeg2Rad);
 }
 

@@ -176,11 +176,16 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
-TEST_F(Film, GoesOnWithoutATexture) {
+TEST_F(Film, LeavesThePictureAloneWithoutATextureOrASize) {
   const Sheet plain = Show();
-  for (const char* name : {"OverlayTextureEffect", "TextureAmountEffect", "ColourRampEffect"}) {
-    const auto effect = AddEffect(name, R"({ "amount": 1 })");
-    EXPECT_LT(Difference(Show(), plain), 0.01f) << name;
+  for (const Row& row : std::initializer_list<Row>{
+           {"OverlayTextureEffect", R"({ "amount": 1 })"},
+           {"TextureAmountEffect", R"({ "amount": 1 })"},
+           {"ColourRampEffect", R"({ "amount": 1 })"},
+           {"SwirlEffect", R"({ "distortionRadius": [0, 0] })"},
+       }) {
+    const auto effect = AddEffect(row.effect, row.values);
+    EXPECT_LT(Difference(Show(), plain), 0.01f) << row.effect;
     Object::DestroyImmediate(effect);
   }
 }
