@@ -295,6 +295,7 @@ void GridScreenBuilder::LinkGrid(const Grid& grid, Ref<NavigableEntry> above,
 void GridScreenBuilder::LateUpdate() {
   const auto hud = HudManager::Instance();
   if (!hud || !hud->pausePage.IsCurrent() || descriptionBox->target) return;
+  if (!column->gameObject->activeSelf()) return;  // there is nothing but the map
   using enum InputActionId;
   for (const InputActionId way : {ListDown, ListLeft, ListRight, ListUp})
     if (InputManager::GetWayDown(way)) return descriptionBox->SetTarget(summaryRow);

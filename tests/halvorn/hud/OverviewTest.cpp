@@ -69,6 +69,14 @@ TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
   EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
 }
 
+TEST_F(Overview, TellsNothingWhereThereIsOnlyAMap) {
+  Tap(KeyCode::Tab);
+  level->levelChoice = {};
+  Tap(KeyCode::Tab);
+  Tap(KeyCode::DownArrow);
+  EXPECT_FALSE(Chosen());
+}
+
 TEST_F(Overview, NamesWhatIsLeftOfTheList) {
   Tap(KeyCode::Tab);
   for (const std::string_view thing : {"props/horn", "props/sun", "props/sun"})
