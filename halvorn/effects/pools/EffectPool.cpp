@@ -105,15 +105,23 @@ void EffectPoolContainer::Awake() {
 
 void PresetEffectPool::Start() {
   EffectPool::Start();
+  clipCounts.resize(presetClips.size());
   int count = 0;
-  for (const int each : clipCounts) count += each;
+  for (std::size_t i = 0; i < presetClips.size(); ++i) {
+    count += clipCounts[i];
+    if (presetClips[i] && (!audioPrefab || clipCounts[i] <= 0))
+      Log::Warning(Text(presetClips[i]->Name(), " is never heard: ",
+                        audioPrefab ? "its count is 0" : "there is no audioPrefab"),
+                   this);
+  }
   if (audioPrefab) ObjectPool::CreateInstance(audioPrefab, count);
 }
 
 Ref<AudioSource> PresetEffectPool::SpawnSound(Ref<AudioClip> clip, Vector3 position,
                                               Ref<Transform> parent) {
   const auto index = std::ranges::find(presetClips, clip) - presetClips.begin();
-  if (index >= std::ssize(presetClips) || index >= std::ssize(clipCounts)) return {};
+  if (!audioPrefab || index >= std::ssize(presetClips) || index >= std::ssize(clipCounts))
+    return {};
   const auto list = std::ssize(definition.effects) + index;
   const auto instance = Take(static_cast<int>(list), clipCounts[index], audioPrefab, position,
                              Quaternion::Identity, parent);

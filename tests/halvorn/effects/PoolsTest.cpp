@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/World.h"
+#include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -156,6 +157,21 @@ TEST(EffectPool, LetsSoManyOutAtATime) {
   EXPECT_EQ(pool->Spawn(spark, {}), a);
   Object::DestroyImmediate(b);
   EXPECT_TRUE(pool->Spawn(spark, {}));
+}
+
+TEST(PresetEffectPool, TellsWhichSoundsAreNeverHeard) {
+  World world;
+  world.Create<ObjectPool>();
+  const auto crack = Resources::Load<AudioClip>("props/crack");
+  const auto mute = world.Create<PresetEffectPool>(), uncounted = world.Create<PresetEffectPool>();
+  mute->presetClips = uncounted->presetClips = {crack};
+  mute->clipCounts = {1};
+  uncounted->audioPrefab = Resources::Load<GameObject>("props/sound");
+  LogCapture log;
+  world.Step();
+  EXPECT_EQ(log.Count(LogLevel::Warning), 2);
+  EXPECT_FALSE(mute->SpawnSound(crack, {}));
+  EXPECT_FALSE(uncounted->SpawnSound(crack, {}));
 }
 
 TEST(SpawnMessageRelay, LetsThingsBeginAnewWhenTheyAreShownAgain) {
