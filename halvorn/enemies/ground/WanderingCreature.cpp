@@ -38,7 +38,6 @@ DESCRIBE(WanderingCreature,
          NEEDS(Rigidbody, TargetTracker))
 
 constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
-constexpr float kStill = 1;        // metres a second; it doesn't crouch in a run
 constexpr float kCrouched = 0.1f;  // of its turn rate; who runs past it then is missed
 constexpr float kLeapsUp = 2.2f;   // metres, to whoever stands on something
 constexpr float kStepDown = 1;     // metres; lower ones it would leap over
@@ -55,19 +54,20 @@ void WanderingCreature::Start() {
   if (!eye) eye = transform;
   if (!landingProbe) landingProbe = transform;
   ground_ = {transform, eye, tracker_};
+  walk_ = {body_, landingProbe, eye, ground_};
   phase_ = Random::value();
   EndLeap();
 }
 
 void WanderingCreature::FixedUpdate() {
   if (!body_ || !tracker_ || (fall_ && !fall_->IsUp())) return;
-  if (!airborne_) RideAlong();
+  if (!walk_.leaps) walk_.RideAlong();
   if (!isBound_) {
     isBound_ = FindRoom();
-  } else if (IsPushed()) {
-    speed_ = 0;  // it slides until it has found its feet again
+  } else if (walk_.IsPushed()) {
+    walk_.speed = 0;  // it slides until it has found its feet again
     GiveUpLeap();
-  } else if (airborne_) {
+  } else if (walk_.leaps) {
     Fly();
   } else if (tracker_->HasTarget()) {
     Chase();
@@ -120,31 +120,35 @@ void WanderingCreature::Chase() {
   const float distance = SpatialMath::Flatten(way).Magnitude();
   const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
   const bool isFar = distance > 2 * pounceRange;
-  TurnTo(isFar ? Quaternion::Euler(0, Weave(), 0) * meeting : meeting,
-         leapAt_ != 0 ? kCrouched : 1);
+  walk_.TurnTo(isFar ? Quaternion::Euler(0, Weave(), 0) * meeting : meeting,
+               leapAt_ != 0 ? kCrouched * turnRate : turnRate);
   if (leapAt_ != 0) {
-    Change(-4 * deceleration, chaseSpeed);
-    Advance(transform->Forward());
+    walk_.Change(-4 * deceleration, chaseSpeed);
+    walk_.Advance(transform->Forward());
     if (Time::time > leapAt_) Leap();
     return;
   }
-  if (IsHeldUp()) return Advance(transform->Right() * side_ - transform->Forward());
+  if (walk_.MakesRoom()) return;
   const bool dropsToHim = way.y < -pounceRange && ground_.IsOpenAboveHim(way);
   const bool isTooNear = !dropsToHim && distance < pounceRange * (backsOff_ ? 1 : 0.5f);
   const Vector3 off = transform->Forward() * (isTooNear ? -1 : 1);
   // Over them, or back from whom it is after; or it hangs at an edge, and leaps from there.
-  if (IsOnOthers() && (!isTooNear || ground_.IsGroundAhead(off))) {
-    speed_ = std::max(speed_, chaseSpeed / 2);
+  if (walk_.IsOnOthers() && (!isTooNear || ground_.IsGroundAhead(off))) {
+    walk_.speed = std::max(walk_.speed, chaseSpeed / 2);
     backsOff_ = isTooNear;
-    return Advance(GoAlongEdge(off));
+    return walk_.Advance(GoAlongEdge(off));
   }
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange && !dropsToHim;  // and has rested, or it'd keep away
   if (isNear && way.y > -kStepDown && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;
   if (isNear && LeavesCorner(way)) return;
-  Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
-  Advance(isNear ? transform->Forward() : GoAlongEdge(GoRound(transform->Forward())));
+  walk_.Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
+  walk_.Advance(isNear ? transform->Forward() : GoAlongEdge(walk_.GoRound(transform->Forward())));
   if (isNear && CanLeap(way, meeting)) Crouch(way);
+}
+
+Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
+  return walk_.GoAlongEdge(way, TargetWay(), chaseSpeed / 2);
 }
 
 /// Out of his face, while it rests or another one is about to leap. False when it needn't.
@@ -155,13 +159,13 @@ bool WanderingCreature::KeepsAway(float distance) {
   if (!wantsBack && !backsOff_) return false;
   const Vector3 on = transform->Forward() * (backsOff_ ? -1 : 1);
   if (wantsBack == backsOff_) {
-    Change(acceleration, chaseSpeed / 2);
+    walk_.Change(acceleration, chaseSpeed / 2);
   } else {  // it has to stop before it can go the other way
-    Change(-4 * deceleration, chaseSpeed);
-    if (speed_ < kStill) backsOff_ = wantsBack;
+    walk_.Change(-4 * deceleration, chaseSpeed);
+    if (walk_.speed < GroundWalk::kStill) backsOff_ = wantsBack;
   }
-  if (backsOff_ && ground_.IsStepDown(on)) speed_ = 0;  // or it would have to climb up again
-  Advance(on);
+  if (backsOff_ && ground_.IsStepDown(on)) walk_.speed = 0;  // or it would have to climb up again
+  walk_.Advance(on);
   return true;
 }
 
@@ -170,16 +174,16 @@ bool WanderingCreature::Climbs(Vector3 way) {
   const auto ledge = ground_.FindLedge(way, pounceRange);
   if (ledge.height == 0) return false;
   const bool isThere = ledge.distance < GroundSense::kRunUp;
-  Change(isThere ? -4 * deceleration : acceleration, chaseSpeed);
-  Advance(isThere ? transform->Forward() : GoAlongEdge(transform->Forward()));
-  if (isThere && speed_ <= kStill && Time::time >= *nextTurnAt_ &&
+  walk_.Change(isThere ? -4 * deceleration : acceleration, chaseSpeed);
+  walk_.Advance(isThere ? transform->Forward() : GoAlongEdge(transform->Forward()));
+  if (isThere && walk_.speed <= GroundWalk::kStill && Time::time >= *nextTurnAt_ &&
       Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) <= kLooksRight)
     Crouch(way);
   return true;
 }
 
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
-  return Time::time >= *nextTurnAt_ && speed_ <= kStill && way.y >= -pounceRange &&
+  return Time::time >= *nextTurnAt_ && walk_.speed <= GroundWalk::kStill && way.y >= -pounceRange &&
          way.y <= GroundSense::kHighestLedge &&
          Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
          ground_.IsGroundBelowHim(way);
@@ -201,9 +205,10 @@ bool WanderingCreature::Circle(Vector3 way) {
   };
   const float left = turnOn(-1), right = turnOn(1);
   if (std::min(left, right) > kFurthest) return false;
-  if (side_ == 0 || (side_ < 0 ? left : right) > kFurthest) side_ = left < right ? -1 : 1;
-  Change(acceleration, chaseSpeed / 2);
-  Advance(transform->Right() * side_);
+  if (walk_.side == 0 || (walk_.side < 0 ? left : right) > kFurthest)
+    walk_.side = left < right ? -1 : 1;
+  walk_.Change(acceleration, chaseSpeed / 2);
+  walk_.Advance(transform->Right() * walk_.side);
   return true;
 }
 
@@ -220,16 +225,16 @@ bool WanderingCreature::IsFree(Vector3 way, Vector3 aside) const {
 bool WanderingCreature::LeavesCorner(Vector3 way) {
   constexpr float kAside[] = {2, 3.5f};  // metres
   if (IsFree(way, {})) return false;
-  const float first = side_ == 0 ? 1 : side_;
+  const float first = walk_.side == 0 ? 1 : walk_.side;
   for (const float side : {first, -first}) {
     const Vector3 aside = transform->Right() * side;
     if (!ground_.IsGroundAhead(aside) || std::ranges::none_of(kAside, [&](float far) {
           return ground_.IsClear(aside, far) && IsFree(way, aside * far);
         }))
       continue;
-    side_ = side;
-    Change(acceleration, chaseSpeed / 2);
-    Advance(aside);
+    walk_.side = side;
+    walk_.Change(acceleration, chaseSpeed / 2);
+    walk_.Advance(aside);
     return true;
   }
   return false;
@@ -270,12 +275,12 @@ void WanderingCreature::Leap() {
   const float inAir = (rise + atHim) / -Physics::gravity->y;  // seconds
   const bool aims = leapsShort_ || up < -kStepDown || up > kLeapsUp;
   leapSpeed_ = aims ? std::min(airSpeed, far / inAir) : airSpeed;
-  speed_ = std::min(std::max(speed_, airSpeed / 2), leapSpeed_);
+  walk_.speed = std::min(std::max(walk_.speed, airSpeed / 2), leapSpeed_);
   if (climbs_) {  // or it would rub on the wall, and fall short
-    speed_ = 0;
+    walk_.speed = 0;
     leapSpeed_ = chaseSpeed / 2;
   }
-  Advance(leapDirection_);
+  walk_.Advance(leapDirection_);
   body_->AddForce(Vector3::Up * push, ForceMode::Impulse);
   if (clips) clips->CrossFade(jumpClip, kBlend);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
@@ -294,14 +299,15 @@ float WanderingCreature::LeapPush() const {
 void WanderingCreature::Fly() {
   constexpr float kFeet = 0.1f;  // metres
   if (climbs_) return RiseToLedge();
-  const bool hasMetSomething = SpatialMath::Flatten(body_->Velocity()).Magnitude() < speed_ / 3;
+  const bool hasMetSomething =
+      SpatialMath::Flatten(body_->Velocity()).Magnitude() < walk_.speed / 3;
   if (hasMetSomething) {  // and falls off it, or lies on somebody
     if (std::exchange(hasBounced_, true)) return Land();
     leapDirection_ = -leapDirection_;
-    speed_ = leapSpeed_ = chaseSpeed / 2;
+    walk_.speed = leapSpeed_ = chaseSpeed / 2;
   }
-  Change(acceleration, leapSpeed_);
-  Advance(leapDirection_);
+  walk_.Change(acceleration, leapSpeed_);
+  walk_.Advance(leapDirection_);
   const Vector3 feet = landingProbe->Position();
   if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kFirmLayers)) Land();
 }
@@ -309,9 +315,9 @@ void WanderingCreature::Fly() {
 /// Straight up before it, and over its edge.
 void WanderingCreature::RiseToLedge() {
   const bool isOver = transform->Position().y > edge_;
-  speed_ = isOver ? chaseSpeed / 2 : 0;
+  walk_.speed = isOver ? chaseSpeed / 2 : 0;
   climbs_ = !isOver && body_->Velocity().y > 0;
-  Advance(leapDirection_);
+  walk_.Advance(leapDirection_);
 }
 
 void WanderingCreature::Land() {
@@ -321,7 +327,7 @@ void WanderingCreature::Land() {
 }
 
 void WanderingCreature::SetAirborne(bool airborne) {
-  airborne_ = airborne;
+  walk_.leaps = airborne;
   if (legs_) legs_->walker.leaps = airborne;
 }
 
@@ -333,7 +339,7 @@ void WanderingCreature::EndLeap() {
 
 /// It gets up again if it crouched.
 void WanderingCreature::GiveUpLeap() {
-  if (leapAt_ == 0 && !airborne_) return;
+  if (leapAt_ == 0 && !walk_.leaps) return;
   EndLeap();
   if (clips) clips->CrossFade(alertClip, kBlend);
 }
@@ -436,13 +442,11 @@ bool WanderingCreature::FollowsPath() {
     path_.clear();
     return false;
   }
-  if (on.Magnitude() > kThere) TurnTo(on);  // or it would whirl round as it falls there
-  Change(acceleration, chaseSpeed);
-  if (body_->Velocity().y < -kFalls) speed_ = std::min(speed_, on.Magnitude() * kEase);
-  if (IsHeldUp())
-    Advance(transform->Right() * side_ - transform->Forward());
-  else
-    Advance(on, true);
+  const bool isBelow = on.Magnitude() <= kThere;  // it would whirl round as it falls there
+  if (!isBelow) walk_.TurnTo(on, turnRate);
+  walk_.Change(acceleration, chaseSpeed);
+  if (body_->Velocity().y < -kFalls) walk_.speed = std::min(walk_.speed, on.Magnitude() * kEase);
+  if (!walk_.MakesRoom()) walk_.Advance(on, true);
   return true;
 }
 
@@ -457,14 +461,14 @@ void WanderingCreature::Wander() {
   if (arrives || !hasWaypoint_) ChooseWaypoint(arrives);
   pauseTimer_ += Time::fixedDeltaTime;
   if (pauseTimer_ < pauseTime || !hasWaypoint_) {
-    Change(-deceleration, walkSpeed);
+    walk_.Change(-deceleration, walkSpeed);
   } else if (std::exchange(pauseStarted_, false)) {
     if (clips) clips->CrossFade(walkClip, kBlend);
   } else {
-    const Vector3 ahead = GoRound(way.Normalized());
-    TurnTo(ahead);
-    Change(acceleration, walkSpeed);
-    const bool isHeldUp = IsHeldUp();
+    const Vector3 ahead = walk_.GoRound(way.Normalized());
+    walk_.TurnTo(ahead, turnRate);
+    walk_.Change(acceleration, walkSpeed);
+    const bool isHeldUp = walk_.IsHeldUp();
     if (isHeldUp && targetPoint_ == home_ && way.Magnitude() < 2 * arriveDistance) {
       home_ = targetPoint_ = transform->Position();  // another one stands there now
     } else if (isHeldUp || !ground_.IsGroundAhead(ahead)) {
@@ -472,7 +476,7 @@ void WanderingCreature::Wander() {
       turnsBack_ = targetPoint_ != home_;
     }
   }
-  Advance(transform->Forward());
+  walk_.Advance(transform->Forward());
 }
 
 /// The hunt may have led it anywhere.
@@ -506,136 +510,6 @@ void WanderingCreature::ChooseWaypoint(bool knowsWay) {
   if (waypointMarker) waypointMarker->SetPosition(targetPoint_);
   pauseTimer_ = 0;
   if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, kBlend);
-}
-
-// ---- Moving ------------------------------------------------------------------------------------
-
-void WanderingCreature::Change(float rate, float most) {
-  speed_ = Mathf::Clamp(speed_ + rate * Time::fixedDeltaTime, 0.f, most);
-}
-
-void WanderingCreature::TurnTo(Vector3 way, float share) {
-  if (way.Magnitude() < 0.01f) return;
-  body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), Quaternion::LookRotation(way),
-                                               share * turnRate * Time::fixedDeltaTime));
-}
-
-/// Walls hold it, it falls as anything does, and what goes on pushing it is stronger than its legs.
-/// Unless the way is known to be safe it stops at an edge.
-void WanderingCreature::Advance(Vector3 way, bool isSafe) {
-  constexpr float kGrip = 60;  // metres a second that its legs give it in a second
-  constexpr float kLift = 2;   // metres a second; or it would rub on each edge
-  if (!airborne_ && ((!isSafe && !ground_.IsGroundAhead(way)) || WouldThrowDown(way))) speed_ = 0;
-  const Vector3 wanted = SpatialMath::Flatten(way).Normalized() * speed_;
-  const bool isFree = !airborne_ && speed_ > 0;  // else it leaps, or digs its claws in
-  given_ = isFree ? Vector3::MoveTowards(SpatialMath::Flatten(body_->Velocity()), wanted,
-                                         kGrip * Time::fixedDeltaTime)
-                  : wanted;
-  const bool stepsUp = isFree && given_.Magnitude() < speed_ / 2 && ground_.IsStepUp(way);
-  const float rise = body_->Velocity().y;
-  body_->SetVelocity({given_.x, stepsUp ? std::max(rise, kLift) : rise, given_.z});
-}
-
-/// A turning floor takes it along, as it does everybody: its legs hold on to what they stand on.
-void WanderingCreature::RideAlong() {
-  constexpr float kDeepest = 0.45f;  // metres: a step
-  const Vector3 feet = landingProbe->Position();
-  const Rigidbody* floor = Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down,
-                                            2 * kDeepest, 1 << Layer::Platform)
-                               .rigidbody.Get();
-  if (!floor) return;
-  const float step = Time::fixedDeltaTime;
-  const float turn = floor->AngularVelocity().y * Mathf::kRad2Deg * step;
-  body_->SetPosition(body_->Position() +
-                     SpatialMath::Flatten(floor->GetPointVelocity(feet)) * step);
-  body_->SetRotation(Quaternion::Euler(0, turn, 0) * body_->Rotation());
-}
-
-/// Whether it goes where it didn't mean to: a wall only takes speed away, a blow gives some.
-bool WanderingCreature::IsPushed() {
-  constexpr float kPush = 2, kSlow = 1, kLongest = 0.7f;  // metres a second; seconds
-  const Vector3 way = SpatialMath::Flatten(body_->Velocity());
-  const Vector3 gain = way - std::exchange(given_, way);
-  if (Time::time >= pushedUntil_ && Vector3::Dot(way, gain.Normalized()) > kPush)
-    pushedUntil_ = Time::time + kLongest;
-  else if (way.Magnitude() < kSlow)
-    pushedUntil_ = 0;
-  return Time::time < pushedUntil_;
-}
-
-/// Whether it has come down on another machine, and would stay there.
-bool WanderingCreature::IsOnOthers() const {
-  constexpr float kDeepest = 0.45f;  // metres: a step, and its round belly
-  constexpr float kFalls = 1;        // metres a second
-  const Vector3 feet = landingProbe->Position();
-  return std::abs(body_->Velocity().y) < kFalls &&
-         !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest, kFirmLayers);
-}
-
-/// Whether it doesn't get on, as when several of them are in one door. Then it makes room.
-bool WanderingCreature::IsHeldUp() {
-  constexpr float kPatience = 0.5f;  // seconds
-  const float speed = SpatialMath::Flatten(body_->Velocity()).Magnitude();
-  if (speed_ < kStill || speed > speed_ / 4) heldSince_ = Time::time;
-  if (Time::time > heldSince_ + kPatience) {
-    yieldsUntil_ = heldSince_ = Time::time + Random::Range(0.2f, 0.8f);
-    side_ = Random::value() < 0.5f ? -1 : 1;
-  }
-  return Time::time < yieldsUntil_;
-}
-
-/// Along what stands in its way, and past it always on the same side.
-Vector3 WanderingCreature::GoRound(Vector3 way) {
-  constexpr float kFeeler = 2, kWidth = 0.3f;  // metres
-  const RaycastHit hit = ground_.FindWall(eye->Position(), way * kFeeler, kWidth);
-  if (!hit) {
-    side_ = 0;
-    return way;
-  }
-  const Vector3 along = Vector3::Cross(Vector3::Up, hit.normal).Normalized();
-  if (side_ == 0) side_ = Vector3::Dot(along, way) < 0 ? -1 : 1;
-  return along * side_;
-}
-
-/// Along an abyss that lies between it and whom it is after, always to the same side as long as
-/// that leads on.
-Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
-  constexpr float kTry = 15, kFurthest = 135;  // degrees
-  if (ground_.IsGroundAhead(way)) return way;
-  speed_ = std::min(speed_, chaseSpeed / 2);
-  const Vector3 his = SpatialMath::Flatten(TargetWay());
-  const auto isFree = [&](Vector3 aside) {
-    return ground_.IsGroundAhead(aside) && ground_.IsClear(aside, 1) && OthersAhead(aside).empty();
-  };
-  for (const float side : {edgeSide_, -edgeSide_})
-    for (float turn = kTry; turn <= kFurthest; turn += kTry) {
-      const Vector3 aside = Quaternion::Euler(0, side * turn, 0) * his;
-      if (!isFree(aside)) continue;
-      edgeSide_ = side;
-      return aside;
-    }
-  return way;
-}
-
-/// Whether another one stands in its way before an abyss. It waits behind it.
-bool WanderingCreature::WouldThrowDown(Vector3 way) const {
-  constexpr float kSlide = 3;  // metres that the other would go
-  const auto others = OthersAhead(way);
-  return std::ranges::any_of(others, [this](const Ref<Rigidbody>& it) {
-    const Vector3 push = SpatialMath::Flatten(it->transform->Position() - transform->Position());
-    const Vector3 whole = push + push.Normalized() * kSlide;
-    return ground_.IsClear(whole, whole.Magnitude()) && !ground_.IsGround(eye->Position() + whole);
-  });
-}
-
-std::vector<Ref<Rigidbody>> WanderingCreature::OthersAhead(Vector3 way) const {
-  constexpr float kAhead = 2.5f, kWidth = 0.8f;  // metres
-  const Vector3 place = eye->Position() + SpatialMath::Flatten(way).Normalized() * kAhead;
-  std::vector<Ref<Rigidbody>> others;
-  for (const auto& it : Physics::OverlapSphere(place, kWidth, 1 << Layer::Actor))
-    if (const auto other = it->GetComponentInParent<Rigidbody>(); other && other != body_)
-      others.push_back(other);
-  return others;
 }
 
 }  // namespace halvorn

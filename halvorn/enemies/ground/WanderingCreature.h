@@ -6,6 +6,7 @@
 #include "engine/base/Static.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/ground/GroundSense.h"
+#include "halvorn/enemies/ground/GroundWalk.h"
 
 namespace engine {
 class Animation;
@@ -47,7 +48,7 @@ class WanderingCreature : public StunPart {
   std::string crouchSound;
   std::vector<Ref<Behaviour>> leapBehaviours;  ///< on while it is in the air
 
-  bool IsAirborne() const { return airborne_; }
+  bool IsAirborne() const { return walk_.leaps; }
 
  protected:
   void Start() override;
@@ -59,6 +60,7 @@ class WanderingCreature : public StunPart {
 
   Vector3 TargetWay() const;
   void Chase();
+  Vector3 GoAlongEdge(Vector3 way);
   bool KeepsAway(float distance);
   bool Climbs(Vector3 way);
   void RiseToLedge();
@@ -90,19 +92,8 @@ class WanderingCreature : public StunPart {
   void CalmDown();
   void ChooseWaypoint(bool knowsWay);
 
-  void RideAlong();
-  bool IsPushed();
-  bool IsHeldUp();
-  bool IsOnOthers() const;
-  void Change(float rate, float most);
-  void TurnTo(Vector3 way, float share = 1);
-  void Advance(Vector3 way, bool isSafe = false);
-  Vector3 GoRound(Vector3 way);
-  Vector3 GoAlongEdge(Vector3 way);
-  bool WouldThrowDown(Vector3 way) const;
-  std::vector<Ref<Rigidbody>> OthersAhead(Vector3 way) const;
-
   GroundSense ground_;
+  GroundWalk walk_;
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
   Ref<WalkerFall> fall_;           ///< may be none
@@ -112,23 +103,15 @@ class WanderingCreature : public StunPart {
   bool turnsBack_ = false;  ///< before a gap, or somebody in its way
   bool isBound_ = false;    ///< it knows its room
 
-  float speed_ = 0;
-  Vector3 given_;          ///< its speed over the ground when it last looked
-  float pushedUntil_ = 0;  ///< game time
-  float heldSince_ = 0;    ///< game time
-  float yieldsUntil_ = 0;  ///< game time; it lets others pass
   Vector3 targetPoint_;
   bool hasWaypoint_ = false, pauseStarted_ = false, alerted_ = false;
   float pauseTimer_ = 0;
-  float side_ = 0;      ///< on which it goes round something; 0 while nothing is there
-  float edgeSide_ = 1;  ///< to which it goes along an abyss
 
   static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
   float phase_ = 0;                         ///< 0 to 1; each weaves in its own time
   float leapAt_ = 0;                        ///< game time; 0 while it doesn't crouch
   float restUntil_ = 0;                     ///< game time
   bool backsOff_ = false;
-  bool airborne_ = false;
   bool hasBounced_ = false;  ///< in this leap
   bool leapsShort_ = false;
   float leapSpeed_ = 0;
