@@ -111,6 +111,7 @@ void DormancySwitch::SwitchPart(Behaviour& script, bool on) {
 }
 
 bool DormancySwitch::PutsAway(const Behaviour& script) const {
+  if (sleepFlagOnly || deactivateWholeObject) return false;
   return script.gameObject == gameObject && !Holds(keepBehaviours, &script) && !StaysAlert(&script);
 }
 

@@ -169,7 +169,13 @@ void EnemyBase::Engage() {
     Log::Error("It never attacks without openingParts", this);
   if (!currentPart_) return;
   partStartTime_ = Time::time + currentPart_->leadIn;  // or the first one would never show itself
-  if (gunner_) gunner_->SetEnabled(false);
+  SwitchGunner(false);
+}
+
+/// Stunned it doesn't fire, whatever it is told.
+void EnemyBase::SwitchGunner(bool on) {
+  if (!gunner_) return;
+  stunnableBody_ ? stunnableBody_->SwitchPart(*gunner_, on) : gunner_->SetEnabled(on);
 }
 
 void EnemyBase::HookWeapons() {
@@ -191,7 +197,7 @@ void EnemyBase::Die() {
   if (!identity || !identity->waitForLastOfKind || !othersFight)
     RunInventory::ReportDefeat(identity);
   if (gunner_) {
-    gunner_->SetEnabled(false);
+    SwitchGunner(false);
     for (InverseKinematics& arm : Alive(gunner_->aimRig)) arm.SetEnabled(false);
   }
   // Nobody dies of a shot whose machine has fallen.
@@ -282,7 +288,7 @@ void EnemyBase::UpdatePartActivation() {
   ApplyCurrentPart();
   if (!currentPart_) return;
   partStartTime_ += currentPart_->leadIn;
-  if (gunner_) gunner_->SetEnabled(false);
+  SwitchGunner(false);
 }
 
 void EnemyBase::DrawPart() {
@@ -316,13 +322,11 @@ void EnemyBase::BaseFixedStep() {
   for (DamageableBody& part : Alive(parts_))
     part.homingExcluded = part.indestructible || !part.IsIntact();
   std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
-  if (partStartTime_ == 0) return;
-  if (Time::time <= partStartTime_ || !busyObjects.empty()) {
-    if (gunner_) gunner_->SetEnabled(false);  // a stun that ends would bring it back too early
-    return;
-  }
+  if (partStartTime_ == 0 || Time::time <= partStartTime_ || !busyObjects.empty()) return;
   partStartTime_ = 0;
-  if (gunner_) gunner_->SetEnabled(true);
+  // Lightning may strike so often that it would never fire.
+  if (stunnableBody_) stunnableBody_->EndStunNow();
+  SwitchGunner(true);
   if (currentPart_) currentPart_->Reveal();
 }
 

@@ -129,6 +129,7 @@ class EnemyBase : public LiveActorRegistry {
   virtual Ref<EnemyTarget> PrimaryTarget() const;
   virtual Ref<Transform> DistanceReference() const { return transform; }  ///< where it is
   virtual void RefreshPart();
+  void SwitchGunner(bool on);
   void ResetPartStartTime() { partStartTime_ = 0; }  ///< the part that waits never shows itself
   virtual void ApplyCurrentPart();
   virtual void OnBodyDestroyed();

@@ -147,6 +147,21 @@ TEST_P(Great, IsHeardToChargeBeforeItFires) {
   EXPECT_TRUE(sound && sound->isPlaying());
 }
 
+/// Nor is it silent for good where lightning strikes again and again.
+TEST_P(Great, DoesNotFireWhileItIsStunned) {
+  const auto gunner = machine->GetComponent<EnemyGunner>();
+  const auto body = machine->GetComponent<StunnableBody>();
+  WakeUp();
+  bool fires = false;
+  for (int frame = 0; frame < 450; ++frame) {
+    if (frame % 78 == 0) body->KnockDown(3);
+    Step();
+    ASSERT_FALSE(body->isStunned && gunner->enabled()) << frame;
+    fires |= gunner->enabled();
+  }
+  EXPECT_TRUE(fires);
+}
+
 /// Though he looks far past it. What can be hurt may be on its other side.
 TEST_P(Great, IsAMachineThatGannetsDiveOn) {
   WakeUp();

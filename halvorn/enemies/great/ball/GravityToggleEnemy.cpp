@@ -62,7 +62,7 @@ float GravityToggleEnemy::CurrentHealth() const {
 }
 
 void GravityToggleEnemy::SetFlying(bool flies) {
-  if (gunner_) gunner_->SetEnabled(flies);
+  SwitchGunner(flies);
   agent_->SetEnabled(flies);
   agent_->altitudeLimited = flies && target && target->floorMarker && target->ceilingMarker;
   pidDriver_->SetEnabled(flies);

@@ -191,11 +191,11 @@ void GunnerGroup::Switch(bool on) {
   if (collider) collider->SetEnabled(on);
 }
 
-/// Off they stay also when a stun ends that began while they fired.
+/// Whether they fire; stunned they don't.
 void GunnerGroup::SetGunners(bool on) {
   const auto body = tracker ? tracker->GetComponent<StunnableBody>() : nullptr;
   for (EnemyGunner& gunner : Alive(gunners))
-    body && !on ? body->SwitchPart(gunner, false) : gunner.SetEnabled(on);
+    body ? body->SwitchPart(gunner, on) : gunner.SetEnabled(on);
 }
 
 void GunnerGroup::Unleash() {

@@ -176,7 +176,6 @@ void BreakApartEnemy::EngageLegsInTurn() {
 }
 
 void BreakApartEnemy::WanderAndShoot() {
-  gunner_->SetEnabled(true);
   WanderStep(wanderSpeed, wanderArriveDistance);
   const Ref<Transform> target = gunner_->aimRig.empty() ? nullptr : gunner_->aimRig[0]->target;
   if (!target || target == lastPullTarget_) return;
