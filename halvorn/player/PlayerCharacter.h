@@ -217,6 +217,9 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   /// What he has of it when he takes it there, with what is left of it there or put away; -1 for
   /// whatever it has when it is new.
   float AmountWith(Ref<ContentDefinition> found, Ref<WeaponController> place = {}) const;
+  /// Before something else comes there: it keeps what it has left, or gives that to another hand
+  /// that holds the same.
+  void PutAway(WeaponController& place);
   Ref<WeaponController> AddCarriedItem(Ref<StatModifierDefinition> gadget);
   void RemoveCarriedItem(Ref<StatModifierDefinition> gadget);
   void SetTool(Ref<PlayerModifierAsset> modifier);

@@ -1,6 +1,7 @@
 // What the player carries, and who holds it for him.
 
 #include <algorithm>
+#include <utility>
 
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -165,10 +166,21 @@ int PlayerCharacter::RefillOwnedItem(Ref<ContentDefinition> item) {
 
 float PlayerCharacter::AmountWith(Ref<ContentDefinition> found, Ref<WeaponController> place) const {
   const RunRecord* run = SaveManager::CurrentRun();
-  const bool isInAnotherHand = (!place || place->heldItem != found) && SequenceContains(found);
-  if (!run || !found->IsConsumable() || isInAnotherHand) return -1;
-  const float left = run->AmountLeft(found->Id());
+  if (!run || !found->IsConsumable()) return -1;
+  if (place && place->heldItem == found) return place->ammo + found->StartingAmmo();
+  const float left = SequenceContains(found) ? -1 : run->AmountLeft(found->Id());
   return left == -1 ? -1 : left + found->StartingAmmo();
+}
+
+void PlayerCharacter::PutAway(WeaponController& place) {
+  place.ReportHeldItem();
+  if (!place.heldItem->IsConsumable()) return;
+  for (const auto& other : GetItemSequence()) {
+    if (other.Get() == &place || other->heldItem != place.heldItem) continue;
+    other->ammo += std::exchange(place.ammo, 0);
+    other->RefreshHud();
+    return other->ReportHeldItem();
+  }
 }
 
 Ref<WeaponController> PlayerCharacter::AddCarriedItem(Ref<StatModifierDefinition> gadget) {
@@ -240,8 +252,14 @@ void PlayerCharacter::ApplyLevelStartEffects() {
 void PlayerCharacter::RemoveSpentConsumables() {
   RunRecord* run = SaveManager::CurrentRun();
   if (!run) return;
-  for (const auto& holder : GetItemSequence())
-    if (!holder->IsHoldingNothing() && holder->heldItem->IsConsumable() && holder->ammo <= 0)
+  const Holders all = GetItemSequence();
+  const auto isSpent = [&](const Ref<ContentDefinition>& item) {  // in each hand that holds it
+    return item->IsConsumable() && std::ranges::none_of(all, [&](const auto& other) {
+             return other->heldItem == item && other->ammo > 0;
+           });
+  };
+  for (const auto& holder : all)
+    if (!holder->IsHoldingNothing() && isSpent(holder->heldItem))
       run->RemoveEntry(holder->heldItem);
 }
 

@@ -48,8 +48,10 @@ void EquipSlotButton::Update() {
 void EquipSlotButton::Choose() {
   const Ref<ContentDefinition> item = *ItemInfoPanel::Current;
   onChosen();
-  slot_->ReportHeldItem();  // put away, it keeps what it has left
-  slot_->Equip(item, PlayerCharacter::Instance()->AmountWith(item, slot_));
+  const auto player = PlayerCharacter::Instance();
+  const float amount = player->AmountWith(item, slot_);
+  if (slot_->heldItem != item) player->PutAway(*slot_);
+  slot_->Equip(item, amount);
   HudManager::Instance()->SpawnUiElement(
       Format(Localizer::Translate("{0} is ready", "Hud"), item->DisplayName()), false, 2.5f, false);
 }

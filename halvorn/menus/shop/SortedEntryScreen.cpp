@@ -369,7 +369,7 @@ void SortedEntryScreen::Confirm() {
     for (const auto& holder : PlayerCharacter::Instance()->GetItemSequence())
       if (holder->heldItem == CurrentItem()) other = holder;
     const bool isSpent = item->IsConsumable() && ammo <= 0;
-    EquipSelected();
+    targetSlot_->shown->Equip(CurrentItem(), other->ammo);
     other->Equip(isSpent ? nullptr : item, isSpent ? -1 : ammo);
   } else {
     EquipSelected();
@@ -381,6 +381,7 @@ void SortedEntryScreen::Confirm() {
 void SortedEntryScreen::EquipSelected() {
   const auto item = CurrentItem();
   if (IsInTargetSlot(item)) return;  // taken anew, it would forget what waits to be set off
+  PlayerCharacter::Instance()->PutAway(*targetSlot_->shown);
   targetSlot_->shown->Equip(item, SaveManager::Run().AmountLeft(item->Id()));
   ScrollMenuScreen::Instance()->RefreshSlots();
 }

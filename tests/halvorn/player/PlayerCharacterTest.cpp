@@ -341,6 +341,22 @@ TEST(RunEnd, AddsWhatHeBuysToWhatIsLeftOfIt) {
   }
 }
 
+TEST(RunEnd, GivesOneHandTheShotsThatTheOtherPutsAway) {
+  World world;
+  BeginRun();
+  world.Run(0.1f);
+  const auto goldfinch = Resources::Load<ContentDefinition>("weapons/goldfinch");
+  const auto player = PlayerCharacter::Instance();
+  player->SetupForMode(true, true);
+  const auto left = player->GetEquipSlot(0), right = player->GetEquipSlot(1);
+  left->Equip(goldfinch, 20);
+  right->Equip(goldfinch, 5);
+  player->PutAway(*left);
+  left->Equip(Resources::Load<ContentDefinition>("weapons/finch"));
+  EXPECT_EQ(right->ammo, 25);
+  EXPECT_EQ(SaveManager::Run().AmountLeft("goldfinch"), 25);
+}
+
 // A run from a version of the game that had other weapons.
 TEST(RunEnd, ArmsHimAnewWhenNoWeaponOfHisExistsAnyMore) {
   for (const bool isOneLeft : {false, true}) {
