@@ -94,12 +94,10 @@ void DormancySwitch::Wake() {
   const std::vector<Ref<Behaviour>> scripts = ScriptsOn(*gameObject);
   for (Behaviour& script : Alive(scripts)) {
     if (auto* listener = dynamic_cast<IDormancyListener*>(&script)) listener->OnWake();
-    if (std::erase(putAway_, Ref(&script))) {
+    if (std::erase(putAway_, Ref(&script)))
       script.SetEnabled(true);
-    } else if (!script.enabled() && PutsAway(script) && dynamic_cast<StunPart*>(&script)) {
-      script.SetEnabled(true);  // it stays off, but hides what has come back too much
-      script.SetEnabled(false);
-    }
+    else if (auto* part = dynamic_cast<StunPart*>(&script); part && !script.enabled())
+      part->FallStill();
   }
   for (Behaviour& script : Alive(extraBehaviours)) script.SetEnabled(true);
 }

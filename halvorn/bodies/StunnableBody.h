@@ -28,8 +28,16 @@ struct IStunPartListener {
 };
 
 /// Base of what stops while its body is stunned: it is disabled, or told if it is an
-/// IStunPartListener. Its routines would go on, so whoever has some ends them in OnDisable.
+/// IStunPartListener. Its routines would go on, so whoever has some ends them in FallStill.
 class StunPart : public Behaviour {
+ public:
+  /// As it is switched off it puts out whatever shows or sounds only while it acts. Where its
+  /// object wakes without it, that has come back, and it does so again.
+  virtual void FallStill() {}
+
+ protected:
+  void OnDisable() override { FallStill(); }
+
   TYPE(StunPart, Behaviour)
 };
 

@@ -31,11 +31,11 @@ class AnimatorStateActor : public StunPart {
   void Deactivate();  ///< it is idle again
   void SetHeld(bool held);
   bool IsEmitting() const { return emitting_; }
+  void FallStill() override { StopEmitting(); }
 
  protected:
   void Awake() override;
   void Update() override;
-  void OnDisable() override { StopEmitting(); }
 
  private:
   void StopEmitting();

@@ -58,7 +58,7 @@ void FlyingAgent::OnEnable() {
 }
 
 /// Whoever is stunned has to wait anew, and falls limp.
-void FlyingAgent::OnDisable() {
+void FlyingAgent::FallStill() {
   if (rotationDriver_) rotationDriver_->SetEnabled(false);
   chargeUntil_ = chargeWaitUntil_ = 0;
   HideSigns();

@@ -86,11 +86,11 @@ class FlyingAgent : public StunPart {
   /// Once it has reached its next node, it goes on to the one after it.
   void PruneMembers();
   Ref<GameObject> TrackerTarget() const;
+  void FallStill() override;
 
  protected:
   void Awake() override;
   void OnEnable() override;
-  void OnDisable() override;
   void Start() override;
   void FixedUpdate() override;
   void Update() override;

@@ -39,7 +39,7 @@ void FlyingAgentRotor::Update() {
 }
 
 /// Whoever is stunned as it spins up isn't about to charge any more.
-void FlyingAgentRotor::OnDisable() {
+void FlyingAgentRotor::FallStill() {
   spin_ = 0;
   for (Renderer& renderer : Alive(chargeRenderers)) renderer.SetEnabled(false);
   SetCue(kSteady);

@@ -24,11 +24,11 @@ class FlyingAgentRotor : public StunPart {
   Ref<GameObject> impactPrefab;
 
   bool IsCharging() const { return charging_; }
+  void FallStill() override;
 
  protected:
   void Awake() override;
   void Update() override;
-  void OnDisable() override;
   void OnCollisionEnter(const Collision& collision) override;
 
  private:

@@ -53,7 +53,7 @@ void ArmStrike::SetCoiled(bool on) {
 void ArmStrike::OnEnable() { Enter(State::Above, restTime / ActorTuning::Pace()); }
 
 /// A stun leaves it where it is, and harmless.
-void ArmStrike::OnDisable() {
+void ArmStrike::FallStill() {
   if (sting) sting->SetEnabled(false);
   if (spark) spark->SetActive(false);
   SetGlowing(false);

@@ -39,12 +39,12 @@ class ArmStrike : public StunPart {
 
   bool IsWarning() const { return state_ == State::Warning; }
   bool IsDown() const { return state_ == State::Down; }
+  void FallStill() override;
 
  protected:
   void Start() override;
   void OnEnable() override;
   void FixedUpdate() override;
-  void OnDisable() override;
 
  private:
   enum class State { Above, Warning, Down };

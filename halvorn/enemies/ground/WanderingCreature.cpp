@@ -410,7 +410,7 @@ Routine WanderingCreature::SeekPath() {
   WatchProgress();
 }
 
-void WanderingCreature::OnDisable() {
+void WanderingCreature::FallStill() {
   EndLeap();
   path_.clear();  // it may be carried elsewhere
 }

@@ -49,11 +49,11 @@ class WanderingCreature : public StunPart {
   std::vector<Ref<Behaviour>> leapBehaviours;  ///< on while it is in the air
 
   bool IsAirborne() const { return walk_.leaps; }
+  void FallStill() override;
 
  protected:
   void Start() override;
   void FixedUpdate() override;
-  void OnDisable() override;
 
  private:
   bool FindRoom();

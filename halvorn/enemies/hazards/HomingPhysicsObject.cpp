@@ -54,7 +54,7 @@ void HomingPhysicsObject::StopEffects() {
 }
 
 /// A stun puts its fuse out.
-void HomingPhysicsObject::OnDisable() {
+void HomingPhysicsObject::FallStill() {
   StopEffects();
   if (std::exchange(active_, false) && animator) animator->SetFloat(kCalm, 1);
   speed_ = 0;

@@ -46,11 +46,11 @@ class HomingPhysicsObject : public StunPart {
   void StopEffects();
   void Detonate();
   bool IsActive() const { return active_; }
+  void FallStill() override;
 
  protected:
   void Start() override;
   void FixedUpdate() override;
-  void OnDisable() override;
 
  private:
   void Wake(Vector3 way);

@@ -38,7 +38,7 @@ void LightBeamHazardProp::Start() {
   if (body_) body_->invulnerable = true;
 }
 
-void LightBeamHazardProp::OnDisable() {
+void LightBeamHazardProp::FallStill() {
   SetLight(false);
   SetFire(false);
   state_ = State::Idle;

@@ -56,12 +56,12 @@ class LightBeamHazardProp : public StunPart {
 
   bool IsOpen() const { return state_ != State::Idle && state_ != State::Detecting; }
   bool IsFiring() const { return state_ == State::Firing; }
+  void FallStill() override;
 
  protected:
   void Awake() override;
   void Start() override;
   void FixedUpdate() override;
-  void OnDisable() override;
 
  private:
   enum class State { Idle, Detecting, Opening, Aiming, Locked, Firing, Closing };

@@ -86,7 +86,7 @@ void SpinningBeamRotor::Update() {
 }
 
 /// It falls asleep with its room.
-void SpinningBeamRotor::OnDisable() {
+void SpinningBeamRotor::FallStill() {
   SetBeams(false);
   SetRunning(false);
   if (state_ == State::Running) state_ = State::Asleep;

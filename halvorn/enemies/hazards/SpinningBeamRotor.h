@@ -32,11 +32,11 @@ class SpinningBeamRotor : public HummingPart, public IStunPartListener {
   void RequestAlert();
   void SetStunned(bool stunned) override;
   bool HasBeamsOn() const { return beamsOn_; }
+  void FallStill() override;
 
  protected:
   void Awake() override;
   void Update() override;
-  void OnDisable() override;
 
  private:
   enum class State { Asleep, Running, Quiet, Stunned };

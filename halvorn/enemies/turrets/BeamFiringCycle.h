@@ -19,11 +19,11 @@ class BeamFiringCycle : public StunPart, public IStunPartListener {
 
   void SetStunned(bool stunned) override;
   bool IsAiming() const { return state_ == State::Aiming; }
+  void FallStill() override { Stop(); }
 
  protected:
   void Start() override;
   void FixedUpdate() override;
-  void OnDisable() override { Stop(); }
 
  private:
   enum class State { Idle, Aiming, Firing, Resting };

@@ -57,11 +57,11 @@ class EnemyGunner : public StunPart {
   bool IsCharging() const;
   bool IsInVolley() const;  ///< its last shot was just before
   bool IsArmed() const;
+  void FallStill() override { EndCharge(); }
 
  protected:
   void Start() override;
   void FixedUpdate() override;
-  void OnDisable() override { EndCharge(); }
 
  private:
   Vector3 PointToHit();

@@ -33,6 +33,8 @@ class PopUpHousing : public StunPart, public GunnerController {
   bool IsBusy() const override { return state_ != State::Active; }
   bool IsShown() const { return state_ == State::Shown || state_ == State::Active; }
 
+  void FallStill() override { Scale(); }
+
  protected:
   void Awake() override;
   void OnEnable() override;

@@ -92,8 +92,8 @@ void SweepingTurret::OnEnable() {
   if (sweep_) sweep_->SetEnabled(true);
 }
 
-void SweepingTurret::OnDisable() {
-  TrackingTurret::OnDisable();
+void SweepingTurret::FallStill() {
+  TrackingTurret::FallStill();
   if (sweep_) sweep_->SetEnabled(false);
 }
 

@@ -24,11 +24,11 @@ class TrackingTurret : public StunPart {
   std::string foundSound;
 
   Ref<Transform> Target() const { return target_; }
+  void FallStill() override { SetTarget({}); }
 
  protected:
   void Awake() override;
   void Update() override;
-  void OnDisable() override { SetTarget({}); }
 
   virtual Ref<Transform> FindTarget() const;
   virtual void Track();
@@ -51,12 +51,12 @@ class SweepingTurret : public TrackingTurret {
   float sweepFrequency = 0.5f;
   float sweepYawOffset = 0;     ///< degrees
   Ref<GameObject> yawFollower;  ///< its base, which only turns; may be none
+  void FallStill() override;
 
  protected:
   void Awake() override;
   void Update() override;
   void OnEnable() override;
-  void OnDisable() override;
 
  private:
   Ref<RandomRotationWobble> sweep_;
