@@ -37,12 +37,19 @@ static std::size_t LettersBesideFolders(std::string_view unknown, std::string_vi
   return LettersBetween(unknown, name);
 }
 
+/// "RoomDoor" isn't meant for "RoomLamp", however long the name is of the room that both are in.
+static bool DiffersWholly(std::string_view unknown, std::string_view name, std::size_t letters) {
+  const auto end = std::ranges::mismatch(unknown, name);
+  const auto rest = std::max(unknown.end() - end.in1, name.end() - end.in2);
+  return letters > std::max<std::size_t>((rest + 1) / 2, 2);  // two may have changed places
+}
+
 std::string Suggestion(std::string_view unknown, const std::vector<std::string>& names) {
   std::size_t least = unknown.size() / 4 + 2;
   const std::string* nearest = nullptr;
   for (const std::string& name : names) {
     const std::size_t letters = LettersBesideFolders(unknown, name);
-    if (letters >= least) continue;
+    if (letters >= least || DiffersWholly(unknown, name, letters)) continue;
     least = letters;
     nearest = &name;
   }

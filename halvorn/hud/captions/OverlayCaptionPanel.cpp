@@ -360,14 +360,15 @@ bool OverlayCaptionPanel::IsDone(const CaptionLine& line) const {
          std::ranges::count(tracker->markedKeys, line.waitKey);
 }
 
-/// Nobody does what is misspelt, and all else that is to be said waits behind it.
+/// Nobody does what is misspelt, and all else that is to be said waits behind it. Whoever takes his
+/// time isn't at fault, though.
 void OverlayCaptionPanel::TellIfStuck(const CaptionLine& line) const {
   constexpr float kLong = 60;  // seconds
   const bool isNow = timer_ > kLong && timer_ - Time::unscaledDeltaTime <= kLong;
-  if (isNow && !IsDone(line))
-    Log::Warning(Text("After a minute this still waits for \"", line.waitKey, '"',
-                      Suggestion(line.waitKey, FirstEncounterTracker::Instance()->markedKeys)),
-                 sequence.Get());
+  if (!isNow || IsDone(line)) return;
+  const auto meant = Suggestion(line.waitKey, FirstEncounterTracker::Instance()->markedKeys);
+  (meant.empty() ? Log::Info : Log::Warning)(
+      Text("After a minute this still waits for \"", line.waitKey, '"', meant), sequence.Get());
 }
 
 /// Seconds from when it stands there in full.

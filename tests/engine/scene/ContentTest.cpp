@@ -15,6 +15,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 using testing::Pair;
 
 namespace engine {
@@ -317,6 +318,7 @@ TEST_F(Content, KnowsWhatIsMeantWithoutItsFolders) {
   Write("machines/mile.asset", R"({ "type": "Metal" })");
   for (const char* name : {"mole", "mole/mole", "machines/mole", "moles"})
     EXPECT_THAT(Resources::WhyNone(name, typeid(Metal)), HasSubstr("mean \"machines/mole/mole\""));
+  EXPECT_THAT(Resources::WhyNone("machines/mole/bell", typeid(Metal)), Not(HasSubstr("mean")));
 }
 
 TEST_F(Content, TellsWhatElseHasTheNameOfWhatIsMissing) {
