@@ -43,6 +43,7 @@ void ObjectiveLine::Show(const RunModifier& objective, State state) {
   if (description) description->text = objective.description;
   progress->text = objective.ProgressText();
   disc->gameObject->SetActive(state == State::Met);
+  if (state_ == State::None) words_ = 0;  // those of the last level say nothing about these
   Fit();
 }
 
@@ -56,6 +57,8 @@ void ObjectiveLine::Fit() {
   const float words = title->PreferredSize().x + counted;
   words_ = words_ == 0 ? words : Mathf::MoveTowards(words_, words, kPace * Time::unscaledDeltaTime);
   plate->SetSize(Axis::Horizontal, edges_ + words_);
+  const bool hasRoom = words_ >= words - kBetween;  // else what is counted would lie over its name
+  progress->maxVisibleCharacters = hasRoom ? Label::kWholeText : 0;
 }
 
 }  // namespace halvorn
