@@ -42,7 +42,7 @@ void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence) {
   // A scene that stands for itself tells its own, and the game hasn't told the rest yet.
   if (PopupRequestQueue::Exists() && !RunMapManager::Instance()) return;
   const auto panel = OverlayCaptionPanel::Instance();
-  if (const auto tracker = Instance(); tracker && sequence && panel && !panel->IsOverlayActive())
+  if (const auto tracker = Instance(); tracker && sequence && panel && !panel->HasMoreToTell())
     tracker->ShowOnce(sequence, false, false);
 }
 

@@ -188,7 +188,7 @@ void OverlayCaptionPanel::WatchSuspension() {
   const bool isSuspended = (tracker && tracker->IsSilent()) || !Application::isFocused;
   if (mainGroup) {
     constexpr float kFade = 0.05f;  // seconds
-    const bool isAway = stage_ == Stage::Delay && timer_ < 0;
+    const bool isAway = (stage_ == Stage::Delay && timer_ < 0) || Time::unscaledTime < seenFrom_;
     const float alpha = sequence && !isSuspended && !isAway;
     mainGroup->SetAlpha(
         Mathf::MoveTowards(mainGroup->Alpha(), alpha, Time::unscaledDeltaTime / kFade));
@@ -196,7 +196,9 @@ void OverlayCaptionPanel::WatchSuspension() {
   if (std::exchange(suspended_, isSuspended) == isSuspended) return;
   if (voiceSource) isSuspended ? voiceSource->Pause() : voiceSource->UnPause();
   if (captionPanel) isSuspended ? captionPanel->HideTemporarily() : captionPanel->Restore();
-  if (!isSuspended) Translate();  // he may have chosen other keys meanwhile
+  if (isSuspended) return;
+  Translate();  // he may have chosen other keys meanwhile
+  WaitForFades();
 }
 
 void OverlayCaptionPanel::MoveNoise() {
@@ -210,10 +212,17 @@ void OverlayCaptionPanel::MoveNoise() {
 /// A page opens or closes while somebody speaks.
 void OverlayCaptionPanel::FollowPages() {
   const auto& left = MenuPage::IsAtRoot() ? alternateAnchor : normalAnchor;
-  if (!anchor_ || anchor_ != left || stage_ == Stage::Closing) return;
+  if (!anchor_ || anchor_ != left) return;
+  if (stage_ == Stage::Closing) return SetOpenness(0);  // or it would lie over what is there now
   ApplyPlayingLayout();
   SetOpenness(openness_);
-  SetAlpha(mainGroup, 0);  // it comes in anew
+  WaitForFades();
+}
+
+/// It comes in anew, once the page or the display has gone that was seen there.
+void OverlayCaptionPanel::WaitForFades() {
+  SetAlpha(mainGroup, 0);
+  seenFrom_ = Time::unscaledTime + MenuPage::TweenTime;
 }
 
 /// Lines name keys, or the buttons of a controller, and show them.
@@ -387,6 +396,7 @@ void OverlayCaptionPanel::Remember() const {
 }
 
 void OverlayCaptionPanel::Hush(bool isKnown) {
+  queued_ = {};
   if (isKnown && CurrentLine()) Remember();
   while (CurrentLine()) NextLine();
 }

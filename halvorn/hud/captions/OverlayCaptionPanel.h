@@ -87,6 +87,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
   void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);
   bool IsOverlayActive() const { return bool(sequence); }
+  bool HasMoreToTell() const { return CurrentLine() || queued_; }
   bool PausesGame() const { return pausesGame_; }
   const CaptionLine* CurrentLine() const;  ///< null for none
   float CharacterTime() const;
@@ -103,7 +104,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   /// Nothing is told any more, and nothing waits for it.
   void ResetPanels();
   void NextLine();
-  /// Ends what is told. Unless he knows it now, he is told it again next time.
+  /// Ends what is told, and what was to be told next. Unless he knows it now, he is told it again
+  /// next time.
   void Hush(bool isKnown);
 
  protected:
@@ -124,6 +126,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void ShowWholeLine();
   void MoveNoise();
   void FollowPages();
+  void WaitForFades();
   void FollowDevice();
   void Enter(Stage stage);
   void PrepareLine();
@@ -158,6 +161,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Ref<CaptionSequence> queued_;
   Ref<Sprite> takenImage_;     ///< that was queued for this line; may be none
   Ref<RectTransform> anchor_;  ///< where it stands
+  float seenFrom_ = 0;         ///< real time
   Vector2 fullSize_;
   float openness_ = 0;
   float height_ = 0;     ///< canvas units of the panel, for short lines

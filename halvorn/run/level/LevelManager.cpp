@@ -13,6 +13,7 @@
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
@@ -219,6 +220,8 @@ void LevelManager::AbortLevel() {
   if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();
   SoundEventManager::PostEvent("Level_Won");
   EndAlert();
+  // Who still tells him how to fight comes too late.
+  if (const auto captions = OverlayCaptionPanel::Instance()) captions->Hush(false);
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) {  // there is no run that would go on
     RunInventory::CountTimerRestart();

@@ -8,6 +8,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/IntroductionFilm.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -209,6 +210,25 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   world.Run(0.5f);
   EXPECT_FALSE(isAbove());
   EXPECT_EQ(panel->mainGroup->Alpha(), 1);
+
+  page->Open();
+  while (panel->CurrentLine()) world.Step();
+  world.Step();
+  ASSERT_GT(panel->openGroup->Alpha(), 0.5f);
+  page->Close();
+  world.Step();
+  EXPECT_EQ(panel->openGroup->Alpha(), 0) << "it closes, and would do so over the play";
+}
+
+TEST_F(Told, TeachesNobodyToFightWhoHasWon) {
+  const Ref<CaptionSequence> alarm = new CaptionSequence;
+  alarm->lines = told->lines;
+  tracker->Show(told, false, false);
+  tracker->Show(alarm, false, false);
+  world.Run(1.5f);
+  level->AbortLevel();
+  world.Run(1);
+  EXPECT_EQ(panel->sequence, CaptionSettings::Instance()->levelCleared);
 }
 
 TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
