@@ -17,7 +17,7 @@ DESCRIBE(CameraFacingRotation, FIELDS(target, eulerOffset))
 DESCRIBE(LinkedYawSway, FIELDS(driver, chainA, chainB, yAxis, limit, maxAngle), MUST_HAVE(driver))
 DESCRIBE(SmoothRandomFollower, FIELDS(anchors, smoothing, startDelay, maxSpeed, trackDirectly,
                                       accelTime, moveTime, pauseTime, drift))
-DESCRIBE(LookAtTracked, FIELDS(source))
+DESCRIBE(LookAtTracked, FIELDS(source), MUST_HAVE(source))
 DESCRIBE(CurveStepMover, FIELDS(trajectory, stepValue, stepSpeed, frameStep, physicsStep),
          CALLS(SaveStep, RestoreStep), MUST_HAVE(trajectory))
 DESCRIBE(PlayerMagnet, FIELDS(pullRadius, pullSpeed), NEEDS(Rigidbody))

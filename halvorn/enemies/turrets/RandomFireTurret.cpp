@@ -12,7 +12,7 @@
 
 namespace halvorn {
 
-DESCRIBE(RandomFireTurret, FIELDS(weapon, aimedShare), NEEDS(TargetTracker))
+DESCRIBE(RandomFireTurret, FIELDS(weapon, aimedShare), NEEDS(TargetTracker), MUST_HAVE(weapon))
 
 void RandomFireTurret::Start() { tracker_ = GetComponent<TargetTracker>(); }
 

@@ -14,7 +14,7 @@
 
 namespace halvorn {
 
-DESCRIBE(KillVolume, NEEDS(Collider))
+DESCRIBE(KillVolume)
 
 constexpr std::string_view kSpared = "Deathless";
 

@@ -22,7 +22,7 @@ namespace halvorn {
 DESCRIBE(ContactKnockback, FIELDS(pushSpeed, distanceExponent, spin, origin, armed, knockDownTime),
          CALLS(SetArmed))
 DESCRIBE(RoomObjectAttractor, FIELDS(strength, exponent, minDistance, radiusFromScale))
-DESCRIBE(GrowingBumper, FIELDS(pushSpeed, growRate, maxScale), NEEDS(Collider))
+DESCRIBE(GrowingBumper, FIELDS(pushSpeed, growRate, maxScale))
 
 void ContactKnockback::OnTriggerEnter(Collider& other) {
   if (!isActiveAndEnabled() || !armed) return;
