@@ -141,6 +141,20 @@ Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
   return ground ? place + Vector3::Up * (room - ground.distance) : place;
 }
 
+/// And clear of the walls to its left and right.
+Vector3 HeldPhysicsObject::OffWalls(Vector3 place) const {
+  constexpr float kBeside = 0.1f;  // metres
+  const float room = size_ + kBeside;
+  const Vector3 right = Hand().Right();
+  for (const Vector3 way : {right, -right}) {
+    const RaycastHit wall = Physics::Raycast(place, way, 2 * room, kFirmLayers);
+    if (!wall) continue;
+    const float distance = Vector3::Dot(place - wall.point, wall.normal);
+    place += wall.normal * Mathf::Max(0.f, room - distance);
+  }
+  return OffGround(place);
+}
+
 /// Beside the line of sight, over the hand that has seized it, and never behind a wall or in the
 /// floor. Where there is no room before him it keeps beside him, in a corner on his other side or
 /// over his head, or it would fill his view.
@@ -235,10 +249,30 @@ bool HeldPhysicsObject::IsBehindWall() const {
          SceneObjectUtility::IsLineBlocked(Hand().Position(), place);
 }
 
+/// Where it is held, or should be: in a quick turn it lags behind.
+Vector3 HeldPhysicsObject::PlaceBeside() {
+  return OffWalls(IsBehindWall() ? HoldPlace() : Middle());
+}
+
+/// From there, too; but from before his eye if it would meet a wall on that way.
+Vector3 HeldPhysicsObject::PlaceToThrow() {
+  const Transform& hand = Hand();
+  const Vector3 beside = PlaceBeside();
+  const Vector3 way = AimPoint() - beside;
+  const float far = way.Magnitude() - 2 * size_;  // there he wants it to meet something
+  if (!SceneObjectUtility::IsTaken(beside, size_) &&
+      (far <= 0 || !Physics::SphereCast(beside, size_, way, far, kFirmLayers)))
+    return beside;
+  const float distance = Vector3::Distance(beside, hand.Position());
+  const Vector3 before = hand.Position() + hand.Forward() * distance;
+  return SceneObjectUtility::IsLineBlocked(hand.Position(), before) ? beside : OffWalls(before);
+}
+
 void HeldPhysicsObject::Throw(float speed) {
   Vector3 velocity;
   if (holder_) {
-    Put(IsBehindWall() ? HoldPlace() : OffGround(Middle()));  // in a quick turn it lags behind
+    Put(speed > 0 ? PlaceToThrow() : PlaceBeside());
+    if (limbs_) limbs_->TakeAlong();
     const Vector3 way = AimPoint() - place_;
     velocity = way.Normalized() * speed;
     if (speed > 0)  // as much higher as it will fall on its way

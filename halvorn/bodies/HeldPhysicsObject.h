@@ -58,6 +58,7 @@ class HeldPhysicsObject : public Behaviour {
   const Transform& Hand() const;
   float HandSide() const;
   Vector3 OffGround(Vector3 place) const;
+  Vector3 OffWalls(Vector3 place) const;
   Vector3 HoldPlace();
   Vector3 AimPoint() const;
   void Pull(float seconds);
@@ -66,6 +67,8 @@ class HeldPhysicsObject : public Behaviour {
   void SetSolid(bool solid);
   void SetSmooth(bool smooth);
   bool IsBehindWall() const;
+  Vector3 PlaceBeside();
+  Vector3 PlaceToThrow();
   void Throw(float speed);
   void HurtItself();
   void Restore();

@@ -156,6 +156,25 @@ TEST_F(Pelican, HoldsOneThingOverEachHand) {
   }
 }
 
+/// Or it would burst on that as it leaves his hand.
+TEST_F(Pelican, ThrowsAheadWhereAWallRunsBesideHim) {
+  Take("weapons/pelican");
+  for (const char* thing : {"props/crate", "enemies/runner/runner"}) {
+    const auto body = world.Spawn(thing, {0, 0.8f, 12})->GetComponent<Rigidbody>();
+    world.Run(0.2f);
+    ASSERT_TRUE(Seize(*body)->IsHeld());
+    world.Run(1);
+    const auto wall = Box({1, 2, 0}, {0.2f, 5, 8});
+    const auto victim = Target({0, 1.5f, 20}, 100);
+    Aim(victim->transform->Position());
+    world.Run(0.4f);
+    Fire(0.1f);
+    world.Run(1);
+    EXPECT_LT(victim->health, 100) << thing;
+    for (const auto& gone : {wall->gameObject, victim->gameObject}) Object::Destroy(gone);
+  }
+}
+
 TEST_F(Pelican, HoldsNothingBeforeHisEyeInACorner) {
   Take("weapons/pelican");
   const auto crate = Crate({0, 0.6f, 12});
