@@ -251,7 +251,9 @@ bool HeldPhysicsObject::IsBehindWall() const {
 
 /// Where it is held, or should be: in a quick turn it lags behind.
 Vector3 HeldPhysicsObject::PlaceBeside() {
-  return OffWalls(IsBehindWall() ? HoldPlace() : Middle());
+  const Vector3 place = Middle();
+  const bool isBehindHim = Hand().InverseTransformPoint(place).z < 0;
+  return OffWalls(isBehindHim || IsBehindWall() ? HoldPlace() : place);
 }
 
 /// From there, too; but from before his eye if it would meet a wall on that way.

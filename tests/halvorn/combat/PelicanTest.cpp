@@ -156,6 +156,20 @@ TEST_F(Pelican, HoldsOneThingOverEachHand) {
   }
 }
 
+/// It lags behind, and would fly into his back.
+TEST_F(Pelican, ThrowsAheadAsSoonAsHeHasTurnedRound) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  const auto victim = Target({0, 1.5f, -15}, 100);
+  Seize(*crate);
+  Aim({0, 1.5f, 30});
+  world.Run(1);
+  Aim(victim->transform->Position());
+  Fire(0.1f);
+  world.Run(1);
+  EXPECT_LT(victim->health, 100);
+}
+
 /// Or it would burst on that as it leaves his hand.
 TEST_F(Pelican, ThrowsAheadWhereAWallRunsBesideHim) {
   Take("weapons/pelican");
