@@ -35,7 +35,7 @@ static bool IsStillToBeLearned() {
 }
 
 static float SkillHere() {
-  constexpr float kLenient = -0.4f;  // hits take a third less than usual, and all have more time
+  constexpr float kLenient = -0.6f;  // hits take half of what is usual, and all have more time
   const auto floor = FloorHere();
   if (!floor) return 0;
   return IsStillToBeLearned() ? std::min(floor->skill, kLenient) : floor->skill;
