@@ -49,7 +49,8 @@ WeaponController::Supply WeaponController::AmmoState() const {
 
 float WeaponController::IntervalHeatFraction() const {
   const auto weapon = HeldWeapon();
-  return weapon && weapon->delayGrowth != 0 ? delayHeat_ / weapon->delayLimit : 1;
+  const bool heats = weapon && weapon->delayGrowth != 0 && weapon->delayLimit != 0;
+  return heats ? delayHeat_ / weapon->delayLimit : 1;
 }
 
 std::string WeaponController::GetAmmoText() const {

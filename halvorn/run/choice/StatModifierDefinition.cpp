@@ -36,6 +36,9 @@ void StatModifierDefinition::OnLoaded() {
                          "With statFlag it works by itself, and nobody places its device");
   if (startingCharges <= 0)
     Resources::TellFault(*this, "startingCharges", "Without startingCharges it can never be used");
+  if (armsProjectile && !deviceWeapon)
+    Resources::TellFault(*this, "armsProjectile",
+                         "With armsProjectile it can't be used without a deviceWeapon");
   if (throwSpeed > 0 && !devicePrefab->GetComponent<Rigidbody>())
     Resources::TellFault(*this, "throwSpeed",
                          "Its device has no Rigidbody, so throwSpeed doesn't move it");

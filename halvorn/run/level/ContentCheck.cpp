@@ -10,8 +10,10 @@
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Suggestion.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/FrameworkBehaviour.h"
@@ -108,7 +110,33 @@ void CheckItem(const ContentDefinition& item, const Names& deeds) {
     Resources::TellFault(item, "unlockPrice", "Without an unlockPrice it is sold for nothing");
 }
 
+/// What it is said to do, and lacks a number for.
+void ExpectNumbers(const WeaponItem& weapon) {
+  const bool seeks = weapon.homing && !weapon.homeOnPlayer && !weapon.homeOnAimPoint;
+  const struct {
+    bool isOn;
+    float number;
+    std::string_view name, fault;
+  } needs[] = {
+      {weapon.beam, weapon.beamRange, "beamRange", "Its beam reaches nobody"},
+      {weapon.homing, weapon.homingTurnRate, "homingTurnRate", "Its shots turn to nobody"},
+      {seeks, weapon.homingSearchRadius, "homingSearchRadius", "Its shots find nobody"},
+      {weapon.bounces, float(weapon.maxBounces), "maxBounces", "Its shots end at the first wall"},
+      {weapon.overrideLookSensitivity, weapon.heldLookSensitivity.Magnitude(),
+       "heldLookSensitivity", "Nobody can look around while he fires it"},
+  };
+  for (const auto& [isOn, number, name, fault] : needs)
+    if (isOn && number == 0) Resources::TellFault(weapon, name, Text(fault, " without ", name));
+}
+
 void CheckWeapon(const WeaponItem& weapon) {
+  ExpectNumbers(weapon);
+  constexpr LayerMask kBodies = 1 << Layer::Breakable | 1 << Layer::Actor;
+  const bool sticksInBodies = weapon.stickOnHit && !weapon.stickOnlyIfSurvives &&
+                              (!weapon.stickLayers || weapon.stickLayers & kBodies);
+  if (sticksInBodies && weapon.damage > 0)
+    Resources::TellFault(weapon, "stickOnHit",
+                         "What its shots stick in isn't hurt, unless stickOnlyIfSurvives is true");
   const auto& shot = weapon.projectilePrefab;
   const bool flies = weapon.projectileSpeed > 0 || weapon.projectileSpeedMax > 0;
   if (!flies && !weapon.beam && shot && shot->GetComponent<Projectile>())
@@ -117,6 +145,9 @@ void CheckWeapon(const WeaponItem& weapon) {
   if (!model || !model->GetComponentInChildren<ItemViewModel>(true))
     Resources::TellFault(weapon, "viewModelPrefab",
                          "It isn't seen in his hand: its viewModelPrefab needs an ItemViewModel");
+  else if (weapon.grapple && !model->GetComponentInChildren<ReturningThrownWeapon>(true))
+    Resources::TellFault(weapon, "grapple",
+                         "He throws nothing: its viewModelPrefab needs a ReturningThrownWeapon");
 }
 
 /// The states for which some part of the player has other values.

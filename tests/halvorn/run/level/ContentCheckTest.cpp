@@ -32,6 +32,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   weapon->kind = "Beeks";
   weapon->unlockPrice = 0;
   weapon->projectileSpeed = 0;
+  weapon->stickOnHit = weapon->grapple = true;
+  Resources::Load<WeaponItem>("weapons/hoopoe")->beamRange = 0;
   Resources::Load<RunModifierDefinition>("objectives/quiet")->completeAtLevelEnd = false;
   Resources::Load<RunModifierDefinition>("objectives/hunt")->titleText = "";
   Resources::Load<DamageTotalDefinition>("objectives/unhurt")->failOverTotal = false;
@@ -57,6 +59,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "finch.asset: There is no kind \"Beeks\"; did you mean \"Beaks\"?",
       "sold for nothing",
       "Its shots stay",
+      "stick in isn't hurt",
+      "He throws nothing",
+      "Its beam reaches nobody without beamRange",
       "objectives/quiet.asset: line 2: Nobody can meet it",
       "objectives/hunt.asset: line 4: Nobody can read",
       "unhurt.asset: line 2: No damage counts",
