@@ -1,5 +1,6 @@
 #include "halvorn/platform/saves/FileStorage.h"
 
+#include <algorithm>
 #include <cmath>
 #include <filesystem>
 #include <memory>
@@ -49,15 +50,32 @@ class RecordReader : public JsonReader {
     field.kind->copy(before.get(), value);
     try {
       JsonReader::ReadMember(from, field, owner);
-      if (field.kind->shape == Kind::kNumber && !std::isfinite(field.kind->getNumber(value)))
-        throw JsonError(from, Text('"', from.key, "\" is no number"));  // and would spread
+      Check(from, *field.kind, value);
       ++members;
     } catch (const JsonError& fault) {
       field.kind->copy(value, before.get());
       MeetUnknown(fault);
     }
   }
+  bool ReadEntry(const Json& from, const Kind& kind, void* value) override {
+    JsonReader::ReadEntry(from, kind, value);
+    Check(from, kind, value);
+    return true;
+  }
   void MeetUnknown(const JsonError& fault) override { losses += Text("; ", fault.what()); }
+
+ private:
+  /// What is no number would spread. One larger than anybody reaches comes back to where the game
+  /// can still reckon with it: there was no map of floor 2147483647.
+  static void Check(const Json& from, const Kind& kind, void* value) {
+    constexpr int kMost = 100'000'000;
+    if (kind.shape == Kind::kInteger && kind.size == sizeof(int))  // larger ones are dates
+      kind.setInteger(value, std::clamp<std::int64_t>(kind.getInteger(value), -kMost, kMost));
+    if (kind.shape != Kind::kNumber) return;
+    const double number = kind.getNumber(value);
+    if (!std::isfinite(number)) throw JsonError(from, Text('"', from.key, "\" is no number"));
+    kind.setNumber(value, std::clamp<double>(number, -kMost, kMost));
+  }
 };
 
 void Move(const std::string& from, const std::string& to) {
