@@ -16,6 +16,7 @@ namespace halvorn {
 DESCRIBE(RoomArea, FIELDS(volume, extraVolumes))
 
 engine::Bounds RoomArea::Bounds() {
+  if (!volume) return cachedBounds;  // nobody is in there
   // Asked for often, and rooms stand still.
   const std::uint32_t moved = volume->transform->ChangeCount();
   if (moved != boundsFrom_) cachedBounds = volume->WorldBounds();

@@ -18,7 +18,7 @@
 namespace halvorn {
 
 DESCRIBE(PlayerStartAnchor, FIELDS(seatPoint, startDisplay, itemStand, standAnchor, showsPresence),
-         CALLS(TurnAround, TurnBack))
+         CALLS(TurnAround, TurnBack), MUST_HAVE(volume, seatPoint))
 
 static constexpr Vector3 kBetweenLevels{0, 0, -1000};
 static constexpr float kUsualYaw = 90;
