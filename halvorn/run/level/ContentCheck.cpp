@@ -195,9 +195,13 @@ void CheckRegistry(const Names& machinesAndThings) {
   for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions)) {
     ExpectText(objective, "titleText", objective.titleText);
     ExpectNoNegatives(objective);
-    if (const auto* kind = dynamic_cast<const ActorTypeDefinition*>(&objective))
+    if (const auto* kind = dynamic_cast<const ActorTypeDefinition*>(&objective)) {
       for (const NamedRewardFactor& each : kind->nameFactors)
         ExpectKnown(objective, each.name, "machine called", machinesAndThings);
+      if (kind->counted && kind->mode == ActorTypeDefinition::Spare && !kind->weapon)
+        Resources::TellFault(objective, "counted",
+                             "Some are enough only with the mode Eliminate: he is to spare all");
+    }
     if (objective.OnlyForbids() && !objective.completeAtLevelEnd)
       Resources::TellFault(objective, "type", "Nobody can meet it without completeAtLevelEnd");
     if (const auto* kind = dynamic_cast<const DamageTotalDefinition*>(&objective))

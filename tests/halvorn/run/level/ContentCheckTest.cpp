@@ -39,6 +39,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<DamageTotalDefinition>("objectives/unhurt")->failOverTotal = false;
   Resources::Load<ContentEntryDefinition>("objectives/two-at-once")->comboWindow = 0;
   Resources::Load<ActorTypeDefinition>("objectives/truce")->nameFactors[0].name = "Bur";
+  Resources::Load<ActorTypeDefinition>("objectives/truce")->counted = true;
   ItemRegistry::Instance()->modifierDefinitions.pop_back();
   const auto place = Resources::Load<RewardDefinition>("levels/kiln");
   place->timeScale = -1;
@@ -67,6 +68,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "unhurt.asset: line 2: No damage counts",
       "Nobody can meet it without a comboWindow",
       "truce.asset: There is no machine called \"Bur\"; did you mean \"Burr\"?",
+      "Some are enough only with the mode Eliminate",
       "objectives/old-friend.asset: line 2: Runs don't know it",
       "kiln.asset: timeScale is below 0",
       "called \"ocher\"; did you mean \"ochre\"?",
