@@ -401,6 +401,10 @@ void OverlayCaptionPanel::Hush(bool isKnown) {
   while (CurrentLine()) NextLine();
 }
 
+void OverlayCaptionPanel::Withdraw(Ref<CaptionSequence> next) {
+  if (queued_ == next) queued_ = {};
+}
+
 bool OverlayCaptionPanel::MayGoOn(const CaptionLine& line) const {
   const bool speaks = line.voice && voiceSource && voiceSource->isPlaying() &&  // not only hums
                       !CheatCommands::captionsIgnoreVoice;

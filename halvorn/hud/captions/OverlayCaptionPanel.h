@@ -107,6 +107,8 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   /// Ends what is told, and what was to be told next. Unless he knows it now, he is told it again
   /// next time.
   void Hush(bool isKnown);
+  /// Unless it is told already, it is too late for that.
+  void Withdraw(Ref<CaptionSequence> next);
 
  protected:
   void Awake() override;

@@ -124,6 +124,8 @@ Routine LevelAlertManager::EndSiren() {
 
 void LevelAlertManager::EndAlert() {
   alertEndTime = 0;
+  if (const auto captions = OverlayCaptionPanel::Instance())
+    captions->Withdraw(CaptionSettings::Instance()->introductionAlarm);
   if (alarmObject) StartCoroutine(EndSiren());
   const auto level = LevelManager::Instance();
   if (!level) return;

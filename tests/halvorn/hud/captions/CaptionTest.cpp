@@ -1,5 +1,6 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"
@@ -18,6 +19,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -229,6 +231,14 @@ TEST_F(Told, TeachesNobodyToFightWhoHasWon) {
   level->AbortLevel();
   world.Run(1);
   EXPECT_EQ(panel->sequence, CaptionSettings::Instance()->levelCleared);
+}
+
+TEST_F(Told, ExplainsNoAlarmThatIsOver) {
+  world.Create<LevelAlertManager>()->alertEndTime = Time::time + 1;
+  tracker->Show(told, false, false);
+  tracker->Show(CaptionSettings::Instance()->introductionAlarm, false, false);
+  world.Run(12);
+  EXPECT_FALSE(panel->IsOverlayActive());
 }
 
 TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
