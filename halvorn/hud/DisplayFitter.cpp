@@ -18,7 +18,7 @@
 namespace halvorn {
 
 DESCRIBE(DisplayFitter,
-         FIELDS(hands, wishes, effects, card, body, captions, notices, opponent, found))
+         FIELDS(hands, wishes, effects, card, body, captions, notices, signs, opponent, found))
 
 constexpr float kEdge = 48;  // canvas units
 
@@ -54,6 +54,7 @@ void DisplayFitter::LateUpdate() {
   const float next = Mathf::MoveTowards(place.y, NoticePlace(), kPace * Time::unscaledDeltaTime);
   if (next != place.y) notices->SetAnchoredPosition({place.x, next});
 
+  PlaceSigns();
   KeepBelowCrosshair();
 
   // The card of the level has its place first.
@@ -152,10 +153,27 @@ void DisplayFitter::FoldPanels(const RectTransform& hand) const {
       panel->SetFolded(shown > 1 || isCovered || !panel->HasNews());
 }
 
-/// Of notices that would pile up to there, with what his button does here, the oldest go.
+/// From there on the crosshair has its place.
+static float HighestBelowCrosshair(Vector2 room) {
+  constexpr float kFree = 24;  // canvas units
+  return room.y / 2 - kFree;
+}
+
+/// Over two lines, where there is room for them.
+void DisplayFitter::PlaceSigns() const {
+  constexpr float kTwoLines = 144;
+  const float lowest = std::min(notices->AnchoredPosition().y + kTwoLines,
+                                HighestBelowCrosshair(room_) - signs->Height());
+  signs->SetAnchoredPosition({0, lowest});
+}
+
+/// Of notices that would pile up to there, with what his button does here, the oldest go. So they
+/// do below a terminal's signs.
 void DisplayFitter::KeepBelowCrosshair() const {
-  constexpr float kFree = 24, kSpacing = 12;  // canvas units
-  float room = room_.y / 2 - kFree - notices->AnchoredPosition().y;
+  constexpr float kSpacing = 12;  // canvas units
+  const bool hasSigns = !signs->Children().empty();
+  const float top = hasSigns ? signs->AnchoredPosition().y : HighestBelowCrosshair(room_);
+  float room = top - notices->AnchoredPosition().y;
   const std::vector<Transform*> all = notices->Children();
   for (const bool isNotice : {false, true})
     for (auto newest = all.rbegin(); newest != all.rend(); ++newest) {

@@ -24,6 +24,7 @@ class DisplayFitter : public Behaviour {
   Ref<RectTransform> body;  ///< how he is; no larger than usual beside the board's keys
   std::vector<Ref<RectTransform>> captions;  ///< in a fight, between what they hold; then others
   Ref<RectTransform> notices;                ///< above those
+  Ref<RectTransform> signs;                  ///< that a terminal asks for, above what it tells
   Ref<RectTransform> opponent;               ///< above, between the lists
   Ref<CanvasGroup> found;                    ///< the list, which waits for the level's card
 
@@ -37,6 +38,7 @@ class DisplayFitter : public Behaviour {
   void FoldPanels(const RectTransform& hand) const;
   void FitBody();
   void FitKeys() const;
+  void PlaceSigns() const;
   void KeepBelowCrosshair() const;
   float NoticePlace() const;
 

@@ -177,6 +177,22 @@ TEST_F(Display, LaysNothingOverAnythingElse) {
       }
 }
 
+TEST_F(Display, LaysNothingOverTheSignsOfATerminal) {
+  world.Step();  // which takes the size from his options
+  hud->BuildIconRow({0, 1, 2, 3});
+  for (const float scale : {1.f, 1.3f, 1.5f}) {
+    SCOPED_TRACE(scale);
+    hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / scale;
+    Speak();
+    OverlayCaptionPanel::Instance()->ResetPanels();
+    world.Run(1);
+    const auto signs = RectTransform::Of(*hud->iconRowParent)->WorldCorners();
+    EXPECT_LT(signs[2].y, Screen::height() / 2.f - 14) << "over the crosshair";
+    for (const Transform* line : hud->noticeParent->Children())
+      EXPECT_LT(RectTransform::Of(*line)->WorldCorners()[2].y, signs[0].y);
+  }
+}
+
 TEST_F(Display, LaysNoLongNameOfAKeyOverAnother) {
   const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
   const KeyCode chosen[] = {KeyCode::LeftControl, KeyCode::RightControl, KeyCode::KeypadEnter,
