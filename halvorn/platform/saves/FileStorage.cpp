@@ -65,16 +65,14 @@ class RecordReader : public JsonReader {
   void MeetUnknown(const JsonError& fault) override { losses += Text("; ", fault.what()); }
 
  private:
-  /// What is no number would spread. One larger than anybody reaches comes back to where the game
-  /// can still reckon with it: there was no map of floor 2147483647.
+  /// What is no number would spread. One larger than anybody reaches comes back to where it still
+  /// has a whole part.
   static void Check(const Json& from, const Kind& kind, void* value) {
-    constexpr int kMost = 100'000'000;
-    if (kind.shape == Kind::kInteger && kind.size == sizeof(int))  // larger ones are dates
-      kind.setInteger(value, std::clamp<std::int64_t>(kind.getInteger(value), -kMost, kMost));
+    constexpr double kMost = 1e8;
     if (kind.shape != Kind::kNumber) return;
     const double number = kind.getNumber(value);
     if (!std::isfinite(number)) throw JsonError(from, Text('"', from.key, "\" is no number"));
-    kind.setNumber(value, std::clamp<double>(number, -kMost, kMost));
+    kind.setNumber(value, std::clamp(number, -kMost, kMost));
   }
 };
 

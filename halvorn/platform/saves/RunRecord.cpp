@@ -125,7 +125,9 @@ void RunRecord::BeginSegment() {
 }
 
 void RunRecord::Clamp() {
-  floor = std::max(floor, 1);
+  constexpr int kMost = 100'000'000;  // nobody comes that far, and further ones have no map
+  floor = std::clamp(floor, 1, kMost);
+  seed = std::clamp(seed, -kMost, kMost);
   // He would choose in the last column, whatever floor that is of.
   if (!segmentComplete && std::ssize(columns) > FloorInSegment()) columns.resize(FloorInSegment());
   for (auto& [selected, entries] : columns)

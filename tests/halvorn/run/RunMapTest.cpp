@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <limits>
 #include <set>
 
 #include "engine/World.h"
@@ -119,7 +120,8 @@ TEST_F(RunMap, OffersALevelWhateverIsLostOfItsRecord) {
   constexpr void (*kDamages[])(RunRecord&) = {
       [](RunRecord& run) { run.columns.back().entries[1].levelId.clear(); },
       [](RunRecord& run) { run.columns.back().entries.clear(); },
-      [](RunRecord& run) { run.columns.resize(9, run.columns.back()); }};
+      [](RunRecord& run) { run.columns.resize(9, run.columns.back()); },
+      [](RunRecord& run) { run.floor = run.seed = std::numeric_limits<int>::max(); }};
   for (const auto damage : kDamages) {
     damage(*run);
     run->Clamp();

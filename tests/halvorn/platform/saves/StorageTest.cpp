@@ -118,8 +118,6 @@ TEST_F(Storage, ReadsMemberByMember) {
 
   File::Write(path_, "\xEF\xBB\xBF // by hand\n" + Whole(6));
   EXPECT_EQ(Read(), 6);
-  File::Write(path_, Whole(2147483647));
-  EXPECT_EQ(Read(), 100000000) << "what is added to the largest one makes it negative";
   EXPECT_EQ(log.Count(LogLevel::Warning), 0);
 }
 
