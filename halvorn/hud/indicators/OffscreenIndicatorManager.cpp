@@ -29,8 +29,10 @@
 
 namespace halvorn {
 
-DESCRIBE(OffscreenIndicatorManager, FIELDS(canvasGroup, edgeArea, compassBar, elementPrefab, frame,
-                                           iconBaseSize, lastMachines, crosshairRadius, keptFree))
+DESCRIBE(OffscreenIndicatorManager,
+         FIELDS(canvasGroup, edgeArea, compassBar, elementPrefab, frame, iconBaseSize, lastMachines,
+                crosshairRadius, keptFree),
+         MUST_HAVE(canvasGroup, edgeArea, compassBar, elementPrefab))
 
 constexpr float kPeak = 1.2f;  ///< of the ellipse while it pulses
 constexpr float kMark = 32;    ///< canvas units: half of a mark of the usual size
