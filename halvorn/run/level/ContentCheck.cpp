@@ -12,6 +12,7 @@
 #include "engine/scene/Suggestion.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/gadgets/CountdownCharge.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -150,6 +151,21 @@ void CheckWeapon(const WeaponItem& weapon) {
                          "He throws nothing: its viewModelPrefab needs a ReturningThrownWeapon");
 }
 
+void CheckGadget(const StatModifierDefinition& gadget) {
+  if (!gadget.modelPrefab)
+    Resources::TellFault(gadget, "modelPrefab", "Its stand is empty without a modelPrefab");
+  const auto& device = gadget.devicePrefab;
+  const bool flies = gadget.armsProjectile && gadget.deviceWeapon;
+  if (device && device->GetComponent<Projectile>() && !flies)
+    Resources::TellFault(gadget, "devicePrefab",
+                         "Its device is a shot: it hangs in the air without armsProjectile and "
+                         "deviceWeapon");
+  const auto charge = device ? device->GetComponent<CountdownCharge>() : nullptr;
+  if (charge && charge->countdown <= 0 && !gadget.waitsForTrigger)
+    Resources::TellFault(gadget, "devicePrefab",
+                         "Nobody can set its device off without waitsForTrigger");
+}
+
 /// The states for which some part of the player has other values.
 Names StateNames() {
   Names names;
@@ -182,7 +198,10 @@ void CheckRegistry(const Names& machinesAndThings) {
     CheckItem(weapon, deeds);
     CheckWeapon(weapon);
   }
-  for (const StatModifierDefinition& gadget : Alive(registry.statItems)) CheckItem(gadget, deeds);
+  for (const StatModifierDefinition& gadget : Alive(registry.statItems)) {
+    CheckItem(gadget, deeds);
+    CheckGadget(gadget);
+  }
   Names kits;
   for (ContentCatalog& kit : Alive(registry.characters)) {
     CheckKit(kit, deeds);

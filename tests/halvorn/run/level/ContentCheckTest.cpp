@@ -15,6 +15,7 @@
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/ContentCheck.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
@@ -34,6 +35,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   weapon->projectileSpeed = 0;
   weapon->stickOnHit = weapon->grapple = true;
   Resources::Load<WeaponItem>("weapons/hoopoe")->beamRange = 0;
+  Resources::Load<StatModifierDefinition>("gadgets/hen")->modelPrefab = {};
+  Resources::Load<StatModifierDefinition>("gadgets/gannet")->armsProjectile = false;
+  Resources::Load<StatModifierDefinition>("gadgets/toad")->waitsForTrigger = false;
   Resources::Load<RunModifierDefinition>("objectives/quiet")->completeAtLevelEnd = false;
   Resources::Load<RunModifierDefinition>("objectives/hunt")->titleText = "";
   Resources::Load<DamageTotalDefinition>("objectives/unhurt")->failOverTotal = false;
@@ -63,6 +67,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "stick in isn't hurt",
       "He throws nothing",
       "Its beam reaches nobody without beamRange",
+      "Its stand is empty",
+      "hangs in the air without armsProjectile",
+      "Nobody can set its device off",
       "objectives/quiet.asset: line 2: Nobody can meet it",
       "objectives/hunt.asset: line 4: Nobody can read",
       "unhurt.asset: line 2: No damage counts",
