@@ -147,7 +147,8 @@ void StunnableBody::EndStun() {
   isStunned = false;
   if (stunListener_) stunListener_->OnStunEnded();
   SetPartsStunned(false);
-  if (std::exchange(falls_, false) && body) body->useGravity = usedGravity_;
+  // Who has begun to fly meanwhile doesn't fall again.
+  if (std::exchange(falls_, false) && body && body->useGravity) body->useGravity = usedGravity_;
   if (stunHighlight) stunHighlight->TurnOff();
   if (stunEffect_) ObjectPool::DespawnObject(std::exchange(stunEffect_, nullptr));
 }

@@ -191,6 +191,10 @@ TEST_F(StunnableBodyTest, FallsWhenItIsKnockedDown) {
     world.Run(1.1f);
     EXPECT_EQ(body->body->useGravity, fellBefore);
   }
+  body->KnockDown(1);
+  body->body->useGravity = false;  // it has woken, and flies
+  world.Run(1.1f);
+  EXPECT_FALSE(body->body->useGravity);
 }
 
 TEST_F(StunnableBodyTest, IsKnownToTheLevelWhileItLives) {
