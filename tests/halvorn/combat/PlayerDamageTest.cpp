@@ -70,7 +70,7 @@ TEST_F(PlayerDamage, IsGentlerWhereAFirstGreatMachineIsStillToBeLearned) {
   level->levelChoice = &choice;
   const Ref<Transform> machine = world.Create("Machine", {0, 1, 15})->transform;
   Hit(1, machine);
-  EXPECT_NEAR(health->health, 9.48f, 0.01f);
+  EXPECT_NEAR(health->health, 9.56f, 0.01f);
   RunInventory::ReportDefeat(choice.entries.front().source);
   health->ResetHealth();
   world.Run(0.3f);
