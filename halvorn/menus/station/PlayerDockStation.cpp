@@ -31,7 +31,6 @@
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
-#include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
@@ -233,7 +232,7 @@ void PlayerDockStation::Enter(bool hold) {
 
 void PlayerDockStation::ReturnToBase() {
   const bool givesBack = KitReturn::IsPossible();
-  ItemPoolManager::BuildOwnedRecords();
+  SaveManager::Instance()->MarkRunInProgress();  // what he has changed is his if he leaves now
   LevelManager::Instance()->gameplayActive = false;
   AnimatorBoolSwitch::Instance()->CloseBoth();
   PlayerStartAnchor::Instance()->TurnBack();

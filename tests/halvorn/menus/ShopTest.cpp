@@ -36,6 +36,7 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/DebugCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -688,6 +689,20 @@ TEST_F(ShopDeathTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
     EXPECT_EQ(base.Player().slotContainer->ammo, left);
     EXPECT_EQ(SaveManager::Run().AmountLeft(inPocket), left) << "or leaving the level refills it";
   }
+}
+
+TEST_F(ShopDeathTest, KeepsWhatHeHasChangedBeforeHeComesBackToTheCounter) {
+  {
+    ShopVisit base;
+    base.BeginLevel();
+    base.Player().GetEquipSlot(0)->Equip(base.Item("heron"));
+    PlayerDockStation::Instance()->ReturnToBase();
+    BackgroundWorker::FinishWrites();  // he closes the window
+  }
+  ShopVisit base;
+  LevelManager::Instance()->gameplayActive = true;
+  base.Player().SetupForMode(true);
+  EXPECT_THAT(base.Held(), testing::ElementsAre("heron", "flock", "jay", "EmptyHand"));
 }
 
 TEST_F(ShopDeathTest, GivesBackWhatHeUsedUpInALevelThatHeLeaves) {
