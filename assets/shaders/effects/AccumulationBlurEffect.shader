@@ -3,5 +3,9 @@
 
 uniform float share = 0.2;
 
-#pass blend=alpha write=rgb
+#pass new blend=alpha write=rgb
 void main() { result = vec4(OwnPixel(), share); }
+
+// Of a smaller picture.
+#pass soft blend=alpha write=rgb
+void main() { result = vec4(PictureAt(uv), share); }

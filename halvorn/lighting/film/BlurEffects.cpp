@@ -101,6 +101,7 @@ void TiltBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
 
 void AccumulationBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                                     Material& material) {
+  enum { kNew, kSoft };
   if (!accumulationTexture_ || accumulationTexture_->width() != source->width() ||
       accumulationTexture_->height() != source->height()) {
     Destroy(accumulationTexture_);
@@ -111,11 +112,12 @@ void AccumulationBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture
   if (extraBlur) {
     const Scratch small(*source, 4);
     Graphics::Blit(accumulationTexture_, small);
-    Graphics::Blit(small, accumulationTexture_);
+    material.SetFloat("share", Mathf::Min(Time::unscaledDeltaTime * 30, 1.0f));
+    Graphics::Blit(small, accumulationTexture_, &material, kSoft);
   }
   blurAmount = Mathf::Clamp(blurAmount, 0.0f, 0.92f);
   material.SetFloat("share", 1 - std::pow(blurAmount, Time::unscaledDeltaTime * 30));
-  Graphics::Blit(source, accumulationTexture_, &material);
+  Graphics::Blit(source, accumulationTexture_, &material, kNew);
   Graphics::Blit(accumulationTexture_, target);
 }
 

@@ -409,6 +409,18 @@ TEST_F(Film, KeepsNoPictureOfTheOldSize) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+TEST_F(Film, LeavesTrailsAsSoftAtAnyFrameRate) {
+  const auto settled = [&](int rate) {
+    const auto trail = AddEffect("AccumulationBlurEffect", R"({ "extraBlur": true })");
+    for (int frame = 0; frame < rate; ++frame) world.Step(1 / static_cast<float>(rate));
+    const Sheet picture = Screen::ReadPixels();
+    Object::DestroyImmediate(trail);
+    return picture;
+  };
+  const Sheet plain = Show(), slow = settled(30);
+  EXPECT_LT(Difference(settled(120), slow), Difference(slow, plain) / 4);
+}
+
 TEST_F(Film, GoesOnWhileTimeStands) {
   Time::timeScale = 0;
   const auto trail = AddEffect("AccumulationBlurEffect", "{}");
