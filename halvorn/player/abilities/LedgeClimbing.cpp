@@ -118,7 +118,8 @@ void JumpAbility::OnStop_LedgeClimb() {
 /// While he is held, neither his legs nor gravity move him.
 void JumpAbility::SetHeld(bool held) {
   if (std::exchange(held_, held) == held) return;
-  hub_->Stop.Send();
+  // It pushes him out of the wall, which would throw whoever dies there across the room.
+  if (!hub_->Dead.IsActive()) hub_->Stop.Send();
   motor_->held = held;
   const auto player = PlayerCharacter::Instance();
   const bool isFree =

@@ -79,6 +79,18 @@ TEST_F(Ledges, LeaveHisHandsEmptyWhenHeDiesThere) {
   EXPECT_TRUE(IsFree());
 }
 
+/// Letting go pushes him out of the wall, which is no speed of his.
+TEST_F(Ledges, DropWhoeverDiesThere) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1);
+  const auto& eye = player->cameraRig->transform;
+  const float before = eye->Position().z;
+  player->damageHandler->Die();
+  world.Run(1.5f);
+  EXPECT_NEAR(eye->Position().z, before, 1);
+}
+
 /// As when he reaches for a stand up there.
 TEST_F(Ledges, LeaveHisHandsEmptyWhenHeUsesSomethingThere) {
   Ledge(3.5f);
