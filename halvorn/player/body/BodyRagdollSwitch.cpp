@@ -1,5 +1,6 @@
 #include "halvorn/player/body/BodyRagdollSwitch.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "engine/animation/Animator.h"
@@ -8,12 +9,14 @@
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/body/FirstPersonBodyAnimator.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -83,17 +86,29 @@ void BodyRagdollSwitch::OnStart_Dead() {
 
 void BodyRagdollSwitch::OnStop_Dead() { SetRagdoll(false); }
 
+/// Whoever falls deep is pressed into the floor for a moment, and would see below it.
+static Vector3 SeenFrom(const Transform& head) {
+  constexpr float kRoom = 0.08f, kFree = 0.25f;  // metres; above his chest, which is pressed, too
+  const Vector3 eye = head.Position(), from = head.Parent()->Position() + Vector3::Up * kFree;
+  const Vector3 way = eye - from;
+  const RaycastHit ground =
+      Physics::Raycast(from, way, way.Magnitude() + kRoom, FirstPersonMotor::kCollisionMask);
+  if (!ground) return eye;
+  const float lacking = kRoom - Vector3::Dot(eye - ground.point, ground.normal);
+  return eye + ground.normal * std::max(0.f, lacking);
+}
+
 /// The head falls in fixed steps.
 void BodyRagdollSwitch::FixedUpdate() {
   if (!head) return;
-  headBefore_ = head->transform->Position();
+  headBefore_ = SeenFrom(*head->transform);
   turnBefore_ = head->transform->Rotation();
 }
 
 void BodyRagdollSwitch::LateUpdate() {
   if (!hub_ || !hub_->Dead.IsActive() || !head || !eye_ || !hub_->FirstPersonView.Get()) return;
   const float step = Time::stepProgress;
-  const Vector3 place = Vector3::Lerp(headBefore_, head->transform->Position(), step);
+  const Vector3 place = Vector3::Lerp(headBefore_, SeenFrom(*head->transform), step);
   // His eye goes on as it went, and over to his head meanwhile.
   if (std::exchange(begins_, false)) eyeBefore_ += speedBefore_ * Time::deltaTime - place;
   constexpr float kTime = 0.3f, kFastestTurn = 240;  // seconds; degrees a second

@@ -105,6 +105,21 @@ TEST_F(OwnBody, KeepsItsEyeWhereItWasAsItDies) {
   }
 }
 
+/// It hits the floor hard.
+TEST_F(OwnBody, SeesNoFloorFromBelowWhenItFallsOffAnEdge) {
+  Box({0, 5, -3}, {8, 10, 6.8f});
+  player->motor->SetPosition({0, 10.1f, 0});
+  world.Run(0.2f);
+  player->damageHandler->Die();
+  float lowest = 10;
+  for (int frame = 0; frame < 200; ++frame) {
+    world.Step();
+    lowest = std::min(lowest, player->cameraRig->transform->Position().y);
+  }
+  EXPECT_GT(lowest, 0.05f);
+  EXPECT_LT(lowest, 0.5f);
+}
+
 TEST_F(OwnBody, FallsOnWhereItRan) {
   const auto& eye = player->cameraRig->transform;
   const auto hips = Limb("Hips");
