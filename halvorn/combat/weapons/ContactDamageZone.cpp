@@ -66,8 +66,9 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   const Ref<Transform> target = body ? body->Victim().transform : loose ? loose->transform : root;
   if (nextTimeByTarget_[target] > Time::time) return;
   const Vector3 here = transform->Position(), point = other.ClosestPoint(here);
-  // It reaches through thin walls, its blows don't.
-  const Vector3 from = owner->ownerBody ? owner->ownerBody->GetCentre()->Position() : here;
+  // It reaches through thin walls, its blows don't. Over a rail they do, as he sees what is there.
+  const auto player = PlayerCharacter::Instance();
+  const Vector3 from = player ? player->cameraRig->transform->Position() : here;
   const bool isWall = kSolidLayers.Contains(other.gameObject->layer);
   if (!isWall && SceneObjectUtility::IsLineBlocked(from, point)) return;
   if (isWall || (!body && (!loose || loose->IsKinematic()))) return Scrape(*weapon);
@@ -81,8 +82,7 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   body->TakeHit(weapon->DamageOf(owner->ownerBody), point, (here - point).Normalized(), weapon,
                 owner->ownerBody);
   ShakeCamera(*weapon);
-  if (const auto player = PlayerCharacter::Instance(); player && player->jumpAbility)
-    player->jumpAbility->RefreshJumpLimit();
+  if (player && player->jumpAbility) player->jumpAbility->RefreshJumpLimit();
 }
 
 /// A blade that is held out goes into a wall once, however long it lies against it.

@@ -170,6 +170,16 @@ TEST_F(WayToFire, HurtsByTouchOnceAndNotThroughAWall) {
   EXPECT_GT(hand->lastFireTime, Time::time - 0.5f);
 }
 
+TEST_F(WayToFire, HurtsByTouchOverARail) {
+  Box({0, 0.6f, 0.8f}, {9, 1.2f, 0.2f});
+  Take("weapons/shrike");
+  const auto behind = Target({0, 1.4f, 2.2f});
+  Aim({0, 1.4f, 5});
+  Fire(0.05f);
+  world.Run(0.3f);
+  EXPECT_EQ(behind->health, 4);
+}
+
 TEST_F(WayToFire, LeapsAsFarAlongTheGroundWhereverHeLooks) {
   Take("weapons/shrike");
   for (const float pitch : {45.f, 0.f, -5.f}) {
