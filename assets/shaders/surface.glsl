@@ -36,7 +36,8 @@ vec3 ToWorld(vec3 place) {
 vec3 NormalToWorld(vec3 n) {  // right for uneven and mirrored scales too
   vec3 x = cross(row1.xyz, row2.xyz), y = cross(row2.xyz, row0.xyz), z = cross(row0.xyz, row1.xyz);
   if (dot(row0.xyz, x) < 0) n = -n;
-  return normalize(vec3(dot(x, n), dot(y, n), dot(z, n)));
+  vec3 turned = vec3(dot(x, n), dot(y, n), dot(z, n));
+  return turned == vec3(0) ? vec3(0, 1, 0) : normalize(turned);  // grown shapes may lack some
 }
 #ifdef LAMP
 uniform vec4 lampLow, lampHigh;  // the box that the lamp reaches: nothing else is drawn

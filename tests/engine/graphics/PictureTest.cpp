@@ -38,6 +38,18 @@ TEST_F(Pictures, ShowsALitCube) {
   EXPECT_EQ(Draw(32, 32), Color32(0, 0, 0));
 }
 
+/// Grown shapes have such places, where they are thin.
+TEST_F(Pictures, ShowWhatLooksNowhereAsIfItLookedUp) {
+  AddCamera();
+  AddSun({90, 0, 0});
+  const Ref<Mesh> mesh = Add(PrimitiveType::Cube, {}, Color::Red)->mesh();
+  std::ranges::fill(mesh->normals, Vector3::Zero);
+  mesh->Changed();
+  const Color32 front = Draw(32, 32);
+  EXPECT_GT(front.r, 200);
+  EXPECT_LT(front.g, 60);
+}
+
 TEST_F(Pictures, AreReadyBeforeSomebodyLooks) {
   const Ref<MeshRenderer> cube = Add(PrimitiveType::Cube, {}, Color::Red);
   const Ref<Mesh> mesh = cube->mesh();  // its own, which nobody has drawn
