@@ -141,6 +141,8 @@ struct Resources::Shelf {
                        std::string_view fault) const {
     try {
       const auto sources = ReadText(path) ? SourcesOf(path) : std::vector<Source>();
+      // What it is, or lacks, isn't the fault of one that it is like.
+      if (word == "type" && sources.size() > 1) word = "like";
       for (auto source = sources.rbegin(); !word.empty() && source != sources.rend(); ++source)
         if (const Json* place = FindWord(source->json, word))
           return {source->path, JsonError(*place, fault)};
