@@ -62,13 +62,21 @@ void DamageableBody::Awake() {
   destroyRoot_ = rootTransform ? rootTransform : transform;
 }
 
+/// By shots and blades: blasts ask for less.
+static bool CanBeHit(const Ref<Collider>& collider) {
+  return !collider->IsTrigger() && !kSolidLayers.Contains(collider->gameObject->layer);
+}
+
 void DamageableBody::Start() {
   // Whoever made it may have given it other hit points since; but not if it was hit meanwhile.
   if (lastHitTime_ == kNever) health = maxHealth = std::max(health, maxHealth);
   if (wobbleChains) springChains_ = GetComponentsInChildren<SpringBoneChain>();
   if (breaksApart) Debris::Prepare(*destroyRoot_->gameObject);
-  if (!GetComponentInChildren<Collider>(true))
-    Log::Error("Nothing can hit it without a collider on it or below", this);
+  if (std::ranges::none_of(GetComponentsInChildren<Collider>(true), CanBeHit))
+    Log::Error(
+        "Nothing can hit it without a collider on it or below that is no trigger, nor on the layer "
+        "of walls",
+        this);
   if (breakPrefab && breakPrefab->GetComponent<PooledObject>())
     ObjectPool::CreateInstance(breakPrefab, 1);
 }

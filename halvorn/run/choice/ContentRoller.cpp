@@ -159,8 +159,7 @@ void ContentRoller::ReRollEntries() {
   candidates.insert(candidates.end(), content->optionalEntries.begin(),
                     content->optionalEntries.end());
   std::erase_if(candidates, isEmpty);
-  if (candidates.empty())
-    return Log::Error(Text(content->Name(), " has nothing to fill levels with"));
+  if (candidates.empty()) return;
   while (static_cast<int>(entries.size()) < entryTarget)
     entries.push_back(SharedHelpers::RandomElement(candidates));
 }

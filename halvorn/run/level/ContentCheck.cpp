@@ -8,6 +8,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/TypeInfo.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Suggestion.h"
 #include "halvorn/Layers.h"
@@ -75,6 +76,8 @@ template <class T>
 void ExpectListed(std::string_view folder, std::string_view where,
                   std::initializer_list<const std::vector<Ref<T>>*> lists) {
   for (const Ref<T>& asset : Resources::LoadAll<T>(folder)) {
+    if constexpr (std::is_same_v<T, WeaponItem>)
+      if (asset->descriptionFallback.empty()) continue;  // others are like it, or fire it
     const auto names = [&](const auto* list) { return std::ranges::count(*list, asset) > 0; };
     if (std::ranges::none_of(lists, names))
       Resources::TellFault(*asset, "type", Text("Runs don't know it: it isn't in ", where));
@@ -234,6 +237,7 @@ void CheckRegistry(const Names& machinesAndThings) {
   constexpr std::string_view kFile = "settings/ItemRegistry.asset";
   ExpectListed<ContentCatalog>("characters", kFile,
                                {&registry.characters, &registry.extraCharacters});
+  ExpectListed<WeaponItem>("weapons", kFile, {&registry.weapons, &registry.extraWeapons});
   ExpectListed<StatModifierDefinition>("gadgets", kFile,
                                        {&registry.statItems, &registry.extraStatItems});
   ExpectListed<RunModifierDefinition>(
@@ -267,11 +271,26 @@ void CheckThings(const std::vector<Ref<WorldItem>>& things) {
                            Text("Nobody is told that a ", name, " fell"));
 }
 
-void CheckSign(const ModuleIdentity& machine) {
+void CheckMachine(const ModuleIdentity& machine) {
+  if (machine.GetDisplayName().empty() || machine.GetDescription().empty())
+    Log::Error(Text(machine.Name(), " has no nameKey or no descriptionFallback to be told of by"),
+               &machine);
   const auto sign = machine.GetComponentInChildren<MapIconView>(true);
   if (!sign || !sign->iconTexture)
     Log::Error(Text(machine.Name(), " has no MapIconView with an iconTexture: nobody finds it"),
                &machine);
+}
+
+void ExpectContent(const RewardDefinition& place) {
+  if (place.mainEntry.IsEmpty())
+    Resources::TellFault(place, "mainEntry", "Its levels are about nothing without a mainEntry");
+  if (place.requiredEntries.empty() && place.optionalEntries.empty())
+    Resources::TellFault(place, "optionalEntries",
+                         "Its levels stay empty without requiredEntries or optionalEntries");
+  const bool isOnlyFirst = &place == ContentRollSettings::Instance()->firstContent.Get();
+  if (place.leadPool.empty() && !isOnlyFirst)
+    Resources::TellFault(place, "leadPool",
+                         "No great machine is ever met there without a leadPool");
 }
 
 void CheckPlaces(const Names& machines) {
@@ -284,6 +303,7 @@ void CheckPlaces(const Names& machines) {
     for (const auto& [key, changed] : palette->keys) colours.push_back(key);
   for (RewardDefinition& place : Alive(places)) {
     ExpectText(place, "titleKey", place.titleKey);
+    ExpectContent(place);
     ExpectKnown(place, place.paletteKey, "key in settings/Palette.asset called", colours);
     ExpectNoNegatives(place);
   }
@@ -298,6 +318,17 @@ void CheckPlaces(const Names& machines) {
           ExpectKnown(floor, machine.BodyEntry(), "machine in levels/roster.prefab called",
                       machines);
   ExpectListed<RewardDefinition>("levels", "settings/ContentRollSettings.asset", {&places});
+}
+
+/// But what all begin as, which has no shape.
+void CheckWhoIsLeftOut(const Names& machines) {
+  for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("enemies")) {
+    const auto machine = prefab->GetComponent<ModuleIdentity>();
+    if (machine && machine->actorBody && !std::ranges::count(machines, machine->BodyEntry()) &&
+        prefab->GetComponentInChildren<Collider>(true))
+      Log::Error(Text(machine->Name(), " is never met: it isn't in levels/roster.prefab"),
+                 machine.Get());
+  }
 }
 
 /// Floors have lists of their own in place of the roster's second one.
@@ -329,8 +360,9 @@ void CheckContent() {
     for (const ModuleIdentity& machine : Alive(*list)) {
       if (!machine.actorBody) continue;  // the roster tells of those
       names.push_back(machine.BodyEntry());
-      CheckSign(machine);
+      CheckMachine(machine);
     }
+  CheckWhoIsLeftOut(names);
   CheckPlaces(names);
   CheckWhoIsMet(*roster);
   const std::vector<Ref<WorldItem>> things = roster->AllItems();

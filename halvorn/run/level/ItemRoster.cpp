@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/base/Log.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Suggestion.h"
@@ -40,6 +42,26 @@ static void TellOfUnknownTags(const std::vector<Ref<Room>>& rooms) {
                    room.Get());
 }
 
+/// Or the colour would stay as it was.
+static void TellOfUnknownCloth(const std::vector<Ref<Room>>& rooms) {
+  std::vector<std::string> names;
+  for (const Ref<Room>& room : rooms)
+    for (const auto& shape : room->GetComponentsInChildren<MeshRenderer>(true)) {
+      names.push_back(shape->Name());
+      for (const Material& material : Alive(shape->sharedMaterials()))
+        names.push_back(material.Name());
+    }
+  for (const RewardDefinition& place : Alive(ContentRollSettings::Instance()->contentPool))
+    for (const PaletteEntry& entry : place.palette) {
+      const auto& part = entry.nameFragment;
+      if (std::ranges::any_of(names, [&](const auto& it) { return it.find(part) != it.npos; }))
+        continue;
+      Resources::TellFault(
+          place, part,
+          Text("Nothing in the rooms is called \"", part, '"', Suggestion(part, names)));
+    }
+}
+
 /// No level that draws one without an actor would ever stand.
 static void CheckActors(std::vector<Ref<ModuleIdentity>>& list, bool isMounted = false) {
   std::erase_if(list, [](const Ref<ModuleIdentity>& entry) {
@@ -64,6 +86,7 @@ void ItemRoster::Awake() {
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);
   TellOfUnknownTags(rosterModules);
+  TellOfUnknownCloth(rosterModules);
 }
 
 std::vector<Ref<WorldItem>> ItemRoster::AllItems() const {

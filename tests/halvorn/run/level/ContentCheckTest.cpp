@@ -48,6 +48,11 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   const auto place = Resources::Load<RewardDefinition>("levels/kiln");
   place->timeScale = -1;
   place->paletteKey = "ocher";
+  place->mainEntry = {};
+  place->leadPool.clear();
+  place->requiredEntries.clear();
+  place->optionalEntries.clear();
+  ItemRegistry::Instance()->weapons.pop_back();
   Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
   std::erase_if(Resources::Load<FloorDefinition>("levels/later")->actorListB,
                 [](const auto& machine) { return machine->BodyEntry() == "Tripwire"; });
@@ -79,6 +84,10 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "objectives/old-friend.asset: line 2: Runs don't know it",
       "kiln.asset: timeScale is below 0",
       "called \"ocher\"; did you mean \"ochre\"?",
+      "about nothing without a mainEntry",
+      "No great machine is ever met there",
+      "stay empty without requiredEntries",
+      "weapons/lark.asset: line 3: Runs don't know it",
       "width is below 0",
       "Tripwire is never met",
       "hurtFactor is below 0",
