@@ -69,6 +69,21 @@ TEST_F(Zones, ThrowThePlayerUpAndHealHimOnceInAWhile) {
   EXPECT_EQ(player->damageHandler->health, 6);
 }
 
+TEST_F(Zones, CarryThePlayerAsFastWhereTwoBeltsMeet) {
+  world.Spawn("devices/belt", {0, 0, 20});
+  world.Spawn("devices/belt", {12, 0, 20});
+  player->motor->SetPosition({-4, 0.1f, 20});
+  const auto speedAt = [&](float place) {
+    while (Position().x < place) world.Step();
+    const float before = Position().x;
+    world.Run(0.2f);
+    return (Position().x - before) / 0.2f;
+  };
+  const float usual = speedAt(4);
+  EXPECT_GT(usual, 3);
+  EXPECT_NEAR(speedAt(6.5f), usual, 0.4f);
+}
+
 TEST_F(Zones, DoNothingForTheDead) {
   world.Spawn("devices/spring", {0, 0, 20});
   Make<PlayerStateZone>({0, 1, 20})->activate = true;
