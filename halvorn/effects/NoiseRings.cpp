@@ -8,8 +8,9 @@
 
 namespace halvorn {
 
-DESCRIBE(NoiseRingPulse, FIELDS(sprite, fadeDuration, growSpeed, alphaCurve))
-DESCRIBE(NoiseRingIndicator, FIELDS(ringPrefab, anchor, fadeInSpeed, holdTime, fadeTime))
+DESCRIBE(NoiseRingPulse, FIELDS(sprite, fadeDuration, growSpeed, alphaCurve), MUST_HAVE(sprite))
+DESCRIBE(NoiseRingIndicator, FIELDS(ringPrefab, anchor, fadeInSpeed, holdTime, fadeTime),
+         MUST_HAVE(ringPrefab))
 
 /// Takes a ring's opacity away while time stands still, and gives it back.
 static void FollowPause(SpriteRenderer& ring, bool& paused, float& saved) {

@@ -15,7 +15,8 @@ namespace halvorn {
 
 DESCRIBE(PooledVoice)
 DESCRIBE(AudioVoicePool, FIELDS(voiceCount, template_, listener, distanceWeight, progressWeight))
-DESCRIBE(PooledSoundTrigger, FIELDS(pool, clip, startTime, stopTime, volume), CALLS(Play))
+DESCRIBE(PooledSoundTrigger, FIELDS(pool, clip, startTime, stopTime, volume), CALLS(Play),
+         MUST_HAVE(clip))
 
 // ---- A voice -----------------------------------------------------------------------------------
 

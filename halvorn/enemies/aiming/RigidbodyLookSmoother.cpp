@@ -7,7 +7,8 @@
 
 namespace halvorn {
 
-DESCRIBE(RigidbodyLookSmoother, FIELDS(tracker, model, returnRate, turnSpeed))
+DESCRIBE(RigidbodyLookSmoother, FIELDS(tracker, model, returnRate, turnSpeed), NEEDS(Rigidbody),
+         MUST_HAVE(tracker))
 
 void RigidbodyLookSmoother::Start() {
   body_ = GetComponent<Rigidbody>();

@@ -23,7 +23,7 @@ namespace halvorn {
 
 DESCRIBE(ParticleConstraintSpawner,
          FIELDS(keepDistance, relocateDelay, markerPrefab, trail, reappearDelay),
-         CALLS(StopTrail, RestoreTrail))
+         CALLS(StopTrail, RestoreTrail), MUST_HAVE(markerPrefab))
 
 void ParticleConstraintSpawner::Start() {
   size_ = transform->LocalScale();

@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ComponentForwarder, CALLS(Forward))
+DESCRIBE(ComponentForwarder, CALLS(Forward), NEEDS(VoxelMeshGenerator))
 
 void ComponentForwarder::Start() { sibling_ = GetComponent<VoxelMeshGenerator>(); }
 

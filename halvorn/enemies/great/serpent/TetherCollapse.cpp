@@ -19,7 +19,8 @@ namespace halvorn {
 
 DESCRIBE(TetherCollapse, FIELDS(marker, shatterDelay, shatterInterval, fadeDelay, fadeDuration,
                                 holdTime, rearHeight))
-DESCRIBE(SegmentBreakLink, FIELDS(body, weapon, weaponKey, keepChain), CALLS(Break, DestroyBody))
+DESCRIBE(SegmentBreakLink, FIELDS(body, weapon, weaponKey, keepChain), CALLS(Break, DestroyBody),
+         NEEDS(TetherSegment))
 DESCRIBE(TetherLine, FIELDS(owner, drawing, line), MUST_HAVE(owner))
 
 // ---- The end -----------------------------------------------------------------------------------

@@ -25,8 +25,10 @@ DESCRIBE(EyeBeam,
                 chargeSoundTime),
          MUST_HAVE(beam))
 DESCRIBE(RollingEye, FIELDS(look, turnRate), MUST_HAVE(look))
-DESCRIBE(PullToTarget, FIELDS(target, useFixedPoint, fixedPoint, pulledBody, pullForce, steerRate,
-                              stopDistance, idleDamping))
+DESCRIBE(PullToTarget,
+         FIELDS(target, useFixedPoint, fixedPoint, pulledBody, pullForce, steerRate, stopDistance,
+                idleDamping),
+         MUST_HAVE(pulledBody))
 DESCRIBE(HeightCapKeeper, FIELDS(owner, cappedBody, capping), CALLS(EnableCap, DisableCap),
          MUST_HAVE(owner))
 
@@ -100,6 +102,7 @@ void EyeBeam::LookAside(float degrees) {
 // ---- Lights that fly ---------------------------------------------------------------------------
 
 void PullToTarget::FixedUpdate() {
+  if (!pulledBody) return;
   const float dt = Time::fixedDeltaTime;
   const Vector3 velocity = pulledBody->Velocity();
   if (!target && !useFixedPoint)
