@@ -399,6 +399,7 @@ void OverlayCaptionPanel::Hush(bool isKnown) {
   queued_ = {};
   if (isKnown && CurrentLine()) Remember();
   while (CurrentLine()) NextLine();
+  if (voiceSource) voiceSource->Stop();
 }
 
 void OverlayCaptionPanel::Withdraw(Ref<CaptionSequence> next) {

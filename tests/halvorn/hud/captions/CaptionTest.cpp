@@ -225,10 +225,13 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
 TEST_F(Told, TeachesNobodyToFightWhoHasWon) {
   const Ref<CaptionSequence> alarm = new CaptionSequence;
   alarm->lines = told->lines;
+  told->titleKey = "The lift";
   tracker->Show(told, false, false);
   tracker->Show(alarm, false, false);
   world.Run(1.5f);
+  ASSERT_TRUE(panel->voiceSource->isPlaying());
   level->AbortLevel();
+  EXPECT_FALSE(panel->voiceSource->isPlaying());
   world.Run(1);
   EXPECT_EQ(panel->sequence, CaptionSettings::Instance()->levelCleared);
 }
