@@ -85,8 +85,11 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
   if (!player || IsHidden(other, transform->Position())) return false;
   const auto body = player->GetComponent<StunnableBody>();
   if (skipFirstCounter && body && body->HasFirstCounter()) return false;
-  if (body && body->IsShielded()) return false;  // as soon as that is over it hits him
   if (useNearby && body && body->HasSecondCounter()) return false;
+  if (body && body->IsShielded()) {  // as soon as that is over it hits him
+    if (keptOff_.Hit(*player, hitCooldown)) RunModifierDispatcher::ForwardDamageAbsorbed(damage);
+    return false;
+  }
   if (!victims_.Hit(*player, hitCooldown)) return false;
   Vector3 away = player->transform->Position() - transform->Position();
   if (flatPush) away.y = 0;

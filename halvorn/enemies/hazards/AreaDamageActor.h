@@ -62,6 +62,7 @@ class AreaDamageActor : public Behaviour {
   float startTime_ = 0;  ///< game time
   float fullRadius_ = 0;
   Victims victims_;
+  Victims keptOff_;  ///< whom a shield has spared
   Listeners<> triggered_;
   std::vector<Ref<StunnableBody>> nearbyBodies_;
 

@@ -132,6 +132,11 @@ struct Objective : Arena {
     Gunner();
     world.Run(12);
   }
+  void StandAmongClawsProtected() {
+    Protect();
+    world.Spawn("enemies/runner/runner", {0, 0.1f, 4}, Quaternion::Euler({0, 180, 0}));
+    world.Run(3);
+  }
   /// Too many to be counted.
   void StandInSparksProtected() {
     const auto sparks = world.Create<CollisionDamageDealer>();
@@ -249,6 +254,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"turned-away", PLAY(StandInCrossfire), true},
       {"turned-away", PLAY(Nothing), false},
       {"turned-away", PLAY(StandInFireProtected), true},
+      {"turned-away", PLAY(StandAmongClawsProtected), true},
       {"turned-away", PLAY(StandInSparksProtected), false},
       {"turned-away", PLAY(StandInABlast), true},
       {"turned-away", PLAY(StandFarFromABlast), false},
