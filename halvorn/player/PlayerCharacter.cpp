@@ -123,13 +123,14 @@ void PlayerCharacter::OnLevelStarted() {
   const auto lift = RunFlowController::Instance();
   if (lift && lift->IsActive()) return;
   LinkNearestDevice();
-  LevelManager::Instance()->timeRunning = true;
   if (RunRecord* run = SaveManager::CurrentRun()) {
-    run->itemsBefore = run->items;
     run->kitReceipt = {};
     run->kitsBought.clear();
     run->statistics.AddSample(damageHandler->health);
+    SaveManager::Instance()->MarkRunInProgress();  // however he leaves, he comes back like this
+    run->itemsBefore = run->items;
   }
+  LevelManager::Instance()->timeRunning = true;
   ApplyLevelStartEffects();
   RunModifierDispatcher::ForwardZoneEntered();
   if (!PresentationSequencer::IsTeaching())  // the same, step by step

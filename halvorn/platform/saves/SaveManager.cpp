@@ -187,6 +187,7 @@ void SaveManager::Update() {
 
 void SaveManager::OnApplicationQuit() {
   if (reloads_.empty()) {
+    if (ItemPoolManager::Instance()) ItemPoolManager::BuildOwnedRecords();
     options.Save();                                                // the settings may still be open
     const bool mayHaveRoom = BackgroundWorker::HasFailedWrites();  // by now
     if (mayHaveRoom || profile.playTime != storedPlayTime_) WriteProfile();

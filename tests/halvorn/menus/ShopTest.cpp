@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <map>
 #include <set>
 
 #include "engine/World.h"
@@ -11,6 +12,7 @@
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -691,18 +693,28 @@ TEST_F(ShopDeathTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
   }
 }
 
-TEST_F(ShopDeathTest, KeepsWhatHeHasChangedBeforeHeComesBackToTheCounter) {
-  {
+TEST_F(ShopDeathTest, KeepsWhatHeHasChangedBeforeHisLevelHoweverHeLeaves) {
+  const std::map<std::string, void (*)()> ways{
+      {"back to the counter", [] { PlayerDockStation::Instance()->ReturnToBase(); }},
+      {"out of the game", &Frame::Quit},
+      {"out of a level that had begun", [] {
+         PlayerCharacter::LevelStarted.Raise();
+         ShopVisit::Player().GetEquipSlot(1)->Equip(ShopVisit::Item("shrike"));
+       }}};
+  for (const auto& [way, leave] : ways) {
+    {
+      ShopVisit base;
+      base.BeginLevel();
+      base.Player().GetEquipSlot(0)->Equip(base.Item("heron"));
+      leave();
+      BackgroundWorker::FinishWrites();
+    }
     ShopVisit base;
-    base.BeginLevel();
-    base.Player().GetEquipSlot(0)->Equip(base.Item("heron"));
-    PlayerDockStation::Instance()->ReturnToBase();
-    BackgroundWorker::FinishWrites();  // he closes the window
+    LevelManager::Instance()->gameplayActive = true;
+    base.Player().SetupForMode(true);
+    EXPECT_THAT(base.Held(), testing::ElementsAre("heron", "flock", "jay", "EmptyHand")) << way;
+    std::filesystem::remove_all(folder_);
   }
-  ShopVisit base;
-  LevelManager::Instance()->gameplayActive = true;
-  base.Player().SetupForMode(true);
-  EXPECT_THAT(base.Held(), testing::ElementsAre("heron", "flock", "jay", "EmptyHand"));
 }
 
 TEST_F(ShopDeathTest, GivesBackWhatHeUsedUpInALevelThatHeLeaves) {
