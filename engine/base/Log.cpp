@@ -1,5 +1,6 @@
 #include "engine/base/Log.h"
 
+#include <chrono>
 #include <cstdio>
 #include <deque>
 #include <exception>
@@ -18,9 +19,16 @@ std::mutex lock;
 LogCapture* capture = nullptr;
 const std::thread::id mainThread = std::this_thread::get_id();
 
+using Clock = std::chrono::steady_clock;
+
+struct ToldLine {
+  LogLine line;
+  Clock::time_point last;  ///< when it came
+  int repeats = 0;         ///< that weren't told
+};
 constexpr std::size_t kRecentLines = 200;
-std::deque<LogLine>& Kept() {
-  static auto* kept = new std::deque<LogLine>;  // statics may log as they die
+std::deque<ToldLine>& Kept() {
+  static auto* kept = new std::deque<ToldLine>;  // statics may log as they die
   return *kept;
 }
 
@@ -38,6 +46,25 @@ std::string Plain(std::string_view text) {
       at += end + 1;
   }
   return plain;
+}
+
+/// What fails in every frame is told once, also where several things do so by turns; how often it
+/// came, when something else is said after its end.
+bool IsToldAlready(const LogLine& line, Clock::time_point now) {
+  constexpr std::chrono::seconds kPause{1};
+  for (auto told = Kept().rbegin(); told != Kept().rend(); ++told) {
+    const bool goesOn =
+        told == Kept().rbegin() || (line.level != LogLevel::Info && now - told->last < kPause);
+    if (!goesOn || told->line.level != line.level || told->line.text != line.text) continue;
+    told->last = now;
+    ++told->repeats;
+    return true;
+  }
+  for (ToldLine& told : Kept())
+    if (told.repeats && now - told.last >= kPause)
+      std::fprintf(stderr, "(and %d more like this: %s)\n", std::exchange(told.repeats, 0),
+                   Plain(told.line.text).c_str());
+  return false;
 }
 
 }  // namespace
@@ -66,16 +93,12 @@ static void Write(LogLevel level, std::string_view line, const Object* about,
     held->push_back({level, std::move(text)});
     return;
   }
-  // What fails in every frame is told once, and counted when something else is said.
-  static int repeats = 0;
-  if (!Kept().empty() && Kept().back().level == level && Kept().back().text == text) {
-    ++repeats;
-    return;
-  }
-  if (repeats) std::fprintf(stderr, "(and %d more like it)\n", std::exchange(repeats, 0));
+  LogLine next{level, std::move(text)};
+  const auto now = Clock::now();
+  if (IsToldAlready(next, now)) return;
   static constexpr const char* kMarks[] = {"", "warning: ", "error: "};
-  std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], Plain(text).c_str());
-  Kept().push_back({level, std::move(text)});
+  std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], Plain(next.text).c_str());
+  Kept().push_back({std::move(next), now});
   if (Kept().size() > kRecentLines) Kept().pop_front();
 }
 
@@ -94,7 +117,9 @@ void Log::Error(std::string_view line, const Object* about) {
 
 std::vector<LogLine> Log::Recent() {
   std::lock_guard guard(lock);
-  return {Kept().begin(), Kept().end()};
+  std::vector<LogLine> lines;
+  for (const ToldLine& told : Kept()) lines.push_back(told.line);
+  return lines;
 }
 
 std::string Log::CurrentException() {
