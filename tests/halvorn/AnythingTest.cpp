@@ -169,5 +169,27 @@ TEST(Anything, MayBeDamaged) {
   }
 }
 
+void Call(Component& part, const Operation& operation) {
+  std::vector<void*> arguments;
+  for (const Kind* kind : operation.parameters) arguments.push_back(kind->make());
+  Log::Guard(operation.name, &part, [&] { operation.invoke(part, arguments.data(), nullptr); });
+  for (std::size_t i = 0; i < arguments.size(); ++i) operation.parameters[i]->destroy(arguments[i]);
+}
+
+/// Wires and messages reach also what has never been there. Much of that fails, and tells why; none
+/// of it writes where it has no business.
+TEST(Anything, MayBeCalledBeforeItWakes) {
+  LogCapture quiet;
+  World world;
+  for (const TypeInfo* type : TypeInfo::All()) {
+    if (!type->make || !type->IsA(Component::Info())) continue;
+    const auto thing = GameObject::Create("Thing");
+    thing->SetActive(false);
+    const Ref<Component> part = thing->AddComponent(*type);
+    for (const Operation& operation : type->operations)
+      if (part && !operation.isStatic) Call(*part, operation);
+  }
+}
+
 }  // namespace
 }  // namespace halvorn

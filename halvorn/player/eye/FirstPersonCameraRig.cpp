@@ -56,16 +56,16 @@ void FirstPersonCameraRig::Awake() {
   FrameworkBehaviour::Awake();
   motor_ = CachedRoot()->GetComponentInChildren<FirstPersonMotor>();
   targetSelector_ = GetComponentInChildren<ScreenTargetSelector>();
-  positionSpring_.emplace(transform, SpringTarget::LocalPosition);
-  positionAddSpring_.emplace(transform, SpringTarget::LocalPositionAdditive);
-  rotationSpring_.emplace(transform, SpringTarget::LocalEulerAnglesAdditive);
-  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_}) {
+  positionSpring_ = TransformSpring(transform, SpringTarget::LocalPosition);
+  positionAddSpring_ = TransformSpring(transform, SpringTarget::LocalPositionAdditive);
+  rotationSpring_ = TransformSpring(transform, SpringTarget::LocalEulerAnglesAdditive);
+  for (auto* spring : {&positionSpring_, &positionAddSpring_, &rotationSpring_}) {
     spring->minVelocity = 1e-5f;
     // It only swings: between two pictures his eye stays where he has last looked from.
     spring->applyEnabled = false;
     spring->RefreshTarget();
   }
-  positionAddSpring_->keepsPace = true;  // each blast would throw him by half a metre
+  positionAddSpring_.keepsPace = true;  // each blast would throw him by half a metre
   SnapSprings();
 
   const Vector3 facing = transform->EulerAngles();
@@ -251,13 +251,13 @@ void FirstPersonCameraRig::Refresh() {
     spring.stiffness = Vector3::One * stiffness;
     spring.damping = Vector3::One * (1 - damping);
   };
-  set(*positionSpring_, positionStiffness, positionDamping);
-  positionSpring_->minState.y = positionGroundLimit;
-  positionSpring_->restState = positionOffset;
-  set(*positionAddSpring_, positionAddStiffness, positionAddDamping);
-  positionAddSpring_->minState.y = positionGroundLimit - positionOffset.y;
-  set(*rotationSpring_, rotationStiffness, rotationDamping);
-  rotationSpring_->restState.z = restRoll;
+  set(positionSpring_, positionStiffness, positionDamping);
+  positionSpring_.minState.y = positionGroundLimit;
+  positionSpring_.restState = positionOffset;
+  set(positionAddSpring_, positionAddStiffness, positionAddDamping);
+  positionAddSpring_.minState.y = positionGroundLimit - positionOffset.y;
+  set(rotationSpring_, rotationStiffness, rotationDamping);
+  rotationSpring_.restState.z = restRoll;
   Zoom();
 }
 
@@ -267,17 +267,15 @@ void FirstPersonCameraRig::ResetRig() {
 }
 
 void FirstPersonCameraRig::StopSprings() {
-  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
-    spring->Stop(true);
+  for (auto* spring : {&positionSpring_, &positionAddSpring_, &rotationSpring_}) spring->Stop(true);
   bobSpeed_ = 0;
 }
 
 void FirstPersonCameraRig::SnapSprings() {
-  positionSpring_->restState = positionSpring_->state = positionOffset;
-  for (auto* spring : {&*positionAddSpring_, &*rotationSpring_})
+  positionSpring_.restState = positionSpring_.state = positionOffset;
+  for (auto* spring : {&positionAddSpring_, &rotationSpring_})
     spring->restState = spring->state = Vector3::Zero;
-  for (auto* spring : {&*positionSpring_, &*positionAddSpring_, &*rotationSpring_})
-    spring->Stop(true);
+  for (auto* spring : {&positionSpring_, &positionAddSpring_, &rotationSpring_}) spring->Stop(true);
   swing_ = lastSwing_ = SpringStates();
 }
 
@@ -296,14 +294,14 @@ void FirstPersonCameraRig::FixedUpdate() {
 }
 
 void FirstPersonCameraRig::UpdateSprings() {
-  positionSpring_->FixedUpdate();
-  positionAddSpring_->FixedUpdate();
-  rotationSpring_->FixedUpdate();
+  positionSpring_.FixedUpdate();
+  positionAddSpring_.FixedUpdate();
+  rotationSpring_.FixedUpdate();
   lastSwing_ = std::exchange(swing_, SpringStates());
 }
 
 FirstPersonCameraRig::Swing FirstPersonCameraRig::SpringStates() const {
-  return {positionSpring_->state, positionAddSpring_->state, rotationSpring_->state.z, shake_};
+  return {positionSpring_.state, positionAddSpring_.state, rotationSpring_.state.z, shake_};
 }
 
 FirstPersonCameraRig::Swing FirstPersonCameraRig::SwingNow() const {
@@ -335,7 +333,7 @@ void FirstPersonCameraRig::UpdateBob() {
   };
   const Vector3 push(wave(bobRate.x, bobAmplitude.x), -wave(bobRate.y, bobAmplitude.y),
                      wave(bobRate.z, bobAmplitude.z));
-  positionSpring_->AddForce(push * Time::timeScale);
+  positionSpring_.AddForce(push * Time::timeScale);
   AddRollForce(wave(bobRate.w, bobAmplitude.w) * Time::timeScale);
   BobStepCheck(speed, push.y);
 }
@@ -353,11 +351,11 @@ void FirstPersonCameraRig::BobStepCheck(float speed, float up) {
 void FirstPersonCameraRig::UpdateQuake() {
   if (!Hub() || !Hub()->CameraShake.IsActive()) return;
   Vector3 offset = Hub()->CameraShakeOffset.Get();
-  if (positionSpring_->state.y >= positionSpring_->restState.y) {
+  if (positionSpring_.state.y >= positionSpring_.restState.y) {
     offset.y = -offset.y;
     Hub()->CameraShakeOffset.Set(offset);
   }
-  positionSpring_->AddForce(offset * quakePositionFactor);
+  positionSpring_.AddForce(offset * quakePositionFactor);
   AddRollForce(-2 * offset.x * quakeRollFactor);
 }
 
@@ -383,7 +381,7 @@ void FirstPersonCameraRig::ShakeImpulse(Vector3 positionForce, float least, floa
   const float strength = positionForce.Magnitude();
   if (Time::time >= shockEnd_) shock_ = 0;
   if (!ShakesAllowed() || strength <= shock_) return;
-  positionAddSpring_->AddSoftForce(positionForce * (1 - shock_ / strength), kSteps);
+  positionAddSpring_.AddSoftForce(positionForce * (1 - shock_ / strength), kSteps);
   shock_ = strength;
   shockEnd_ = Time::time + kOnce;
   const float roll = Looks::Chance().Range(least, most);
@@ -408,14 +406,14 @@ void FirstPersonCameraRig::OnEvent_FallImpact(float impact) {
   const float strength = std::abs(impact * 55);
   const float dip = Mathf::SmoothStep(0, 1, strength * fallDipPosition);
   const float roll = Mathf::SmoothStep(0, 1, Mathf::SmoothStep(0, 1, strength * fallDipRoll));
-  positionSpring_->AddSoftForce(Vector3::Down * dip, static_cast<float>(fallDipPositionSteps));
+  positionSpring_.AddSoftForce(Vector3::Down * dip, static_cast<float>(fallDipPositionSteps));
   const float side = Looks::Chance().Range(0.f, 1.f) > 0.5f ? 1 : -1;
-  rotationSpring_->AddSoftForce(Vector3::Forward * (2 * roll * side),
-                                static_cast<float>(fallDipRollSteps));
+  rotationSpring_.AddSoftForce(Vector3::Forward * (2 * roll * side),
+                               static_cast<float>(fallDipRollSteps));
 }
 
 void FirstPersonCameraRig::OnEvent_RollImpulse(float strength) {
-  if (ShakesAllowed() && std::abs(rotationSpring_->state.z) < 30)
+  if (ShakesAllowed() && std::abs(rotationSpring_.state.z) < 30)
     AddRollForce(strength * 20 * Time::timeScale);
 }
 

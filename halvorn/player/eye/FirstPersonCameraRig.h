@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 #include "engine/base/Delegate.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 #include "halvorn/util/motion/TransformSpring.h"
@@ -90,10 +88,10 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   virtual void SnapZoom();
 
   // Kicks.
-  virtual void AddForce(Vector3 force) { positionSpring_->AddForce(force); }
-  virtual void AddForce2(Vector3 force) { positionAddSpring_->AddForce(force); }
+  virtual void AddForce(Vector3 force) { positionSpring_.AddForce(force); }
+  virtual void AddForce2(Vector3 force) { positionAddSpring_.AddForce(force); }
   virtual void AddForceXYZ(float x, float y, float z) { AddForce2({x, y, z}); }
-  virtual void AddRollForce(float roll) { rotationSpring_->AddForce(Vector3::Forward * roll); }
+  virtual void AddRollForce(float roll) { rotationSpring_.AddForce(Vector3::Forward * roll); }
   virtual void ShakeImpulse(Vector3 positionForce, float least, float most);
   /// Throws the view by so many degrees, down and to its side. It is back within a fifth of a
   /// second, so no aim is lost.
@@ -176,7 +174,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   Ref<ScreenTargetSelector> targetSelector_;  ///< aim assist; may be none
   Ref<Rigidbody> thirdPersonLookTarget_;
   // Made in Awake, on the rig's own transform.
-  std::optional<TransformSpring> positionSpring_, positionAddSpring_, rotationSpring_;
+  TransformSpring positionSpring_, positionAddSpring_, rotationSpring_;
 
   float pitch_ = 0, yaw_ = 0;
   float zoomStart_ = 0, zoomTime_ = 0, zoomEndTime_ = 0;  ///< degrees, seconds, game time

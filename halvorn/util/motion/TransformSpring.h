@@ -39,9 +39,10 @@ class TransformSpring {
   Vector3 velocity;
   Vector3 restState;  ///< first the property's value when the spring was made
 
-  SpringTarget target;
+  SpringTarget target{};
   bool applyEnabled = true;  ///< whether the next RefreshTarget lets it move anything
 
+  TransformSpring() = default;  ///< it swings, but moves nothing yet
   /// It moves its property from the start; `applyEnabled` counts from the next RefreshTarget on.
   TransformSpring(Ref<Transform> transform, SpringTarget target, bool applyEnabled = true);
 
