@@ -142,11 +142,11 @@ void ControlsRemapScreen::Open() {
   GameplayMenuPage::Open();
 }
 
-void ControlsRemapScreen::Back() {
+void ControlsRemapScreen::Leave() {
   if (!IsReady()) return;
   Keep();
   BindingGlyph::MarkAllDirty();
-  GameplayMenuPage::Back();
+  GameplayMenuPage::Leave();
 }
 
 void ControlsRemapScreen::Keep() {

@@ -65,8 +65,6 @@ class ControlsRemapScreen : public GameplayMenuPage {
   float coolDown = 0.3f;  ///< seconds until the next choice; a press isn't meant for the page, too
 
   void Open() override;
-  /// Ignored while a key is being chosen.
-  void Back() override;
 
   void StartListening(ControlsBindingRow& row);
   void CancelListening();
@@ -77,6 +75,7 @@ class ControlsRemapScreen : public GameplayMenuPage {
   void MoveRight() override { Cross(1); }
 
  protected:
+  void Leave() override;  ///< ignored while a key is being chosen
   void Awake() override;
   void Update() override;
   /// He may close the window without going back.

@@ -89,10 +89,10 @@ void CollectionViewer::Open() {
   PlayerCharacter::Instance()->ApplyViewLock(true);
 }
 
-void CollectionViewer::Back() {
+void CollectionViewer::Leave() {
   StopHold();
   if (SaveManager::Run().definitionId.empty()) TakeKit(kits_[last_]);  // somebody has to go
-  SingletonPage::Back();
+  SingletonPage::Leave();
   ClearPreview();  // others walk there
   if (const auto eye = MainCameraHolder::Instance()) eye->ApplyFirst();
   PlayerCharacter::Instance()->ApplyViewLock(false);
@@ -266,7 +266,7 @@ void CollectionViewer::Update() {
 }
 
 void CollectionViewer::StepTo(int index) {
-  index = std::clamp(index, 0, static_cast<int>(kits_.size()) - 1);
+  index = std::clamp(index, 0, std::max(static_cast<int>(kits_.size()) - 1, 0));
   if (index == index_) return;
   SoundLibrary::PlayOptionCue();
   ShowKit(index);

@@ -66,7 +66,6 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   float partPopStartScale = 0.8f;  ///< of a part that appears
 
   void Open() override;
-  void Back() override;
   void ShowKit(int index);
   void StepTo(int index);  ///< as far as there are any
   /// The cheapest one that waits for his coins; may be none.
@@ -76,6 +75,7 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   const std::vector<Ref<ContentCatalog>>& Kits() const { return kits_; }
 
  protected:
+  void Leave() override;
   void Start() override;
   void Update() override;
 

@@ -105,7 +105,7 @@ void EquipmentSlotPanel::SetFrameAlpha(float alpha) {
 
 void EquipmentSlotPanel::RefreshDim() {
   PanelLookupHelper::RefreshDim();
-  SetFrameAlpha(CurrentHost()->DimAlpha());
+  SetFrameAlpha(DimAlpha());
 }
 
 void EquipmentSlotPanel::Select() {
@@ -116,7 +116,7 @@ void EquipmentSlotPanel::Select() {
 
 void EquipmentSlotPanel::Deselect() {
   PanelLookupHelper::Deselect();
-  SetFrameAlpha(CurrentHost()->DimAlpha());
+  SetFrameAlpha(DimAlpha());
   nameText->gameObject->SetActive(false);
 }
 

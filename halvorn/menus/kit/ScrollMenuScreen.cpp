@@ -75,14 +75,14 @@ void ScrollMenuScreen::OpenSlots() {
   if (const auto& slot = weaponSlots.at(0); !slot->IsSelected()) slot->Select();
 }
 
-void ScrollMenuScreen::Back() {
+void ScrollMenuScreen::Leave() {
   if (lastBackTime_ > Time::unscaledTime - kBetweenBacks) return;
   lastBackTime_ = Time::unscaledTime;
   if (!slotMode_) SoundLibrary::PlayMenuBack();
   if (slotMode_) {
     if (const auto panel = CurrentPanel()) panel->Deselect();
     const bool goesToMenu = leadsToMenu;
-    PanelPage::Back();
+    PanelPage::Leave();
     if (overGameplay) {
       PlayerCharacter::Instance()->EnableWeapons();
       PlayerCharacter::Instance()->ReleaseCameraZoom();

@@ -55,7 +55,6 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
 
   void Open() override;
   void OpenSlots();
-  void Back() override;
   void Close() override;
   void HidePage();
   void ShowPage();
@@ -72,6 +71,7 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
   bool IsListOpen() const { return listMode_; }
 
  protected:
+  void Leave() override;
   void Start() override;
   void Update() override;
   void OnDisable() override;

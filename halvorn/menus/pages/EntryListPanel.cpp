@@ -152,8 +152,8 @@ void EntryListPanel::Open() {
   }
 }
 
-void EntryListPanel::Back() {
-  TabbedPage::Back();
+void EntryListPanel::Leave() {
+  TabbedPage::Leave();
   if (const auto hud = HudManager::Instance()) {
     hud->HideSidePanel(0.15f);
     hud->HideCoins(0.5f);

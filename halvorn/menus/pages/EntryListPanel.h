@@ -89,7 +89,6 @@ class EntryListPanel : public TabbedPage {
   int scroll = 0;  ///< the first row that shows
 
   void Open() override;
-  void Back() override;
   void Hide() override;
 
   void NextTab() { TurnTo(tab + 1); }
@@ -100,6 +99,7 @@ class EntryListPanel : public TabbedPage {
   void ScrollTo(float part);
 
  protected:
+  void Leave() override;
   void Update() override;
 
  private:

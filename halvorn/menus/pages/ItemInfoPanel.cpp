@@ -104,7 +104,7 @@ void ItemInfoPanel::Open() {
   GameplayMenuPage::Open();
 }
 
-void ItemInfoPanel::Back() {
+void ItemInfoPanel::Leave() {
   const auto player = PlayerCharacter::Instance();
   if (!isSlotChosen_ && player) player->AcquireItem(*Current);
   const auto hud = HudManager::Instance();
@@ -112,7 +112,7 @@ void ItemInfoPanel::Back() {
   if (PresentationSequencer::IsSpecialLevelKind() && !skipSeenMark)
     FirstEncounterTracker::MarkSeen("Item");
   skipSeenMark = false;
-  GameplayMenuPage::Back();
+  GameplayMenuPage::Leave();
 }
 
 }  // namespace halvorn

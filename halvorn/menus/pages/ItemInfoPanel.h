@@ -33,12 +33,12 @@ class ItemInfoPanel : public GameplayMenuPage {
   void RefreshButtons();
 
   void Open() override;
-  void Back() override;
 
   /// What it is, in one word of the display's texts.
   static std::string_view KindOfItem(const ContentDefinition& item);
 
  protected:
+  void Leave() override;
   void Update() override;
 
  private:

@@ -126,6 +126,10 @@ void MenuPage::Close() {
 }
 
 void MenuPage::Back() {
+  if (isShown_) Leave();
+}
+
+void MenuPage::Leave() {
   if (IsSilent()) SoundLibrary::PlayMenuBack();  // the others are heard when they close
   Close();
 }

@@ -44,7 +44,7 @@ class MenuPage : public Behaviour, public IMenuPage {
   void Open() override;
   void Hide() override;
   void Close() override;
-  void Back() override;
+  void Back() final;  ///< does nothing while it isn't open, whoever asks
   /// There at once, without getting the input.
   void ShowNow();
 
@@ -80,6 +80,7 @@ class MenuPage : public Behaviour, public IMenuPage {
   static RoutineHandle FadeGroup(Ref<Behaviour> owner, Ref<CanvasGroup> group, float alpha);
 
  protected:
+  virtual void Leave();  ///< what Back does
   void Awake() override;
   void Start() override;
   void LateUpdate() override;

@@ -81,7 +81,7 @@ void MenuScreenSet::Open() {
   EffectsOn();
 }
 
-void MenuScreenSet::Back() {
+void MenuScreenSet::Leave() {
   SoundEventManager::PostEvent("Pause_Back");
   Close();
 }

@@ -31,7 +31,6 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage>,
   static void SetMenuInputBlocking();
 
   void Open() override;
-  void Back() override;
   void Close() override;
 
   /// Whether the run goes on after a visit to the main menu: a level in progress is lost by that.
@@ -48,6 +47,7 @@ class MenuScreenSet : public SingletonPage<MenuScreenSet, GameplayMenuPage>,
   static void EffectsOff();
 
  protected:
+  void Leave() override;
   void Awake() override;
 
  private:

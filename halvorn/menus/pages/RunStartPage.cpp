@@ -37,9 +37,9 @@ void RunStartPage::StartRun(int place) {
   SceneLoader::Instance()->LoadScene(MainMenuController::GameScene, true);
 }
 
-void RunStartPage::Back() {
+void RunStartPage::Leave() {
   if (*isPending) return;  // he is on his way
-  GameplayMenuPage::Back();
+  GameplayMenuPage::Leave();
   chosenPlace = nullptr;
   chosenFloor = nullptr;
 }

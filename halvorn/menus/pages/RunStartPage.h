@@ -26,12 +26,14 @@ class RunStartPage : public GameplayMenuPage {
   void StartRun(int place);
 
   void Open() override;
-  void Back() override;
 
   // For the scene that is loaded then.
   static inline Static<bool> isPending;
   static inline Static<Ref<RewardDefinition>> chosenPlace;
   static inline Static<Ref<FloorDefinition>> chosenFloor;
+
+ protected:
+  void Leave() override;
 
   TYPE(RunStartPage, GameplayMenuPage)
 };

@@ -54,10 +54,10 @@ void SettingsRootPage::Open() {
   GameplayMenuPage::Open();
 }
 
-void SettingsRootPage::Back() {
+void SettingsRootPage::Leave() {
   if (const auto form = FeedbackForm::Instance(); form && form->IsShown()) return form->Close();
   SaveManager::Options().Save();
-  GameplayMenuPage::Back();
+  GameplayMenuPage::Leave();
 }
 
 void SettingsRootPage::OpenFeedback() {
@@ -77,13 +77,13 @@ void ConfirmDialogPage::ShowQuestion(std::string_view text, Delegate<void()> onY
 }
 
 void ConfirmDialogPage::Confirm() { Answer(onConfirm_); }
-void ConfirmDialogPage::Back() { Answer(onCancel_); }
+void ConfirmDialogPage::Leave() { Answer(onCancel_); }
 
 /// The answer may open the next page, so this one is closed by then.
 void ConfirmDialogPage::Answer(const Delegate<void()>& answer) {
   const Delegate<void()> action = answer;
   onConfirm_ = onCancel_ = {};
-  GameplayMenuPage::Back();
+  GameplayMenuPage::Leave();
   if (action && action.IsAlive()) action();
 }
 

@@ -33,8 +33,10 @@ class SettingsRootPage : public GameplayMenuPage {
   Ref<GameObject> feedbackRow;    ///< is there in builds that ask what players think
 
   void Open() override;
-  void Back() override;
   static void OpenFeedback();
+
+ protected:
+  void Leave() override;
 
  private:
   void ShowControllerRow();
@@ -56,7 +58,9 @@ class ConfirmDialogPage : public GameplayMenuPage {
   void ShowQuestion(std::string_view text, Delegate<void()> onYes, Delegate<void()> onNo);
 
   void Confirm();
-  void Back() override;
+
+ protected:
+  void Leave() override;
 
  private:
   void Answer(const Delegate<void()>& answer);

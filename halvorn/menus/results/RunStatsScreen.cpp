@@ -167,8 +167,8 @@ bool RunStatsScreen::IsOnLast(int count) const {
   return !isPaging_ || pageIndex_ >= static_cast<int>(pages.size()) - count;
 }
 
-void RunStatsScreen::Back() {
-  SingletonPage::Back();
+void RunStatsScreen::Leave() {
+  SingletonPage::Leave();
   isShown_ = false;
   contentRoot->SetActive(false);
   if (const auto pause = PauseController::Instance()) pause->SlowTime(this, 1);

@@ -47,9 +47,9 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   bool IsOnLastTwoPages() const { return IsOnLast(2); }
 
   void Open() override;
-  void Back() override;
 
  protected:
+  void Leave() override;
   void Update() override;
 
  private:

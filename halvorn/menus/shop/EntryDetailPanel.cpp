@@ -116,7 +116,7 @@ void EntryDetailPanel::Refresh() {
   if (!isNew) action = options.HoldOrPress("Hold to take it along", "Take it along");
   if (!affordable_) action = isNew ? "Too dear" : "Too dear to take along";
   Show(translate(action), affordable_, true);
-  if (!affordable_) panelGroup->SetAlpha(CurrentHost()->DimAlpha());
+  if (!affordable_) panelGroup->SetAlpha(DimAlpha());
 }
 
 void EntryDetailPanel::ShowEmptyHand() {
@@ -134,7 +134,7 @@ void EntryDetailPanel::SelectCurrent() {
 void EntryDetailPanel::Select() {
   if (selected_) return;
   screen_->DimBackground();
-  CurrentHost()->SetCurrentPanel(this);
+  if (IPanelHost* host = CurrentHost()) host->SetCurrentPanel(this);
   selected_ = true;
   MarkRow(true);
   SoundLibrary::PlayMenuOpen();

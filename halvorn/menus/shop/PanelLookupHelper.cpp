@@ -18,8 +18,8 @@ IPanelHost* PanelLookupHelper::CurrentHost() {
   return RewardPresentation::Instance().Get();
 }
 
-static float HostDimAlpha() {
-  const IPanelHost* host = PanelLookupHelper::CurrentHost();
+float PanelLookupHelper::DimAlpha() {
+  const IPanelHost* host = CurrentHost();
   return host ? host->DimAlpha() : 1;
 }
 
@@ -28,9 +28,9 @@ void PanelLookupHelper::Awake() { group_ = GetComponent<CanvasGroup>(); }
 void PanelLookupHelper::SetAlpha(float alpha) {
   if (group_) group_->SetAlpha(alpha);
 }
-void PanelLookupHelper::Dim() { SetAlpha(HostDimAlpha()); }
+void PanelLookupHelper::Dim() { SetAlpha(DimAlpha()); }
 void PanelLookupHelper::FadeToDim(float seconds) {
-  TweenUtility::FadeCanvasGroup(this, group_, seconds, HostDimAlpha());
+  TweenUtility::FadeCanvasGroup(this, group_, seconds, DimAlpha());
 }
 void PanelLookupHelper::RefreshDim() {
   if (!selected_) Dim();

@@ -31,6 +31,7 @@ class PanelLookupHelper : public Behaviour {
 
   /// The equipment while it is open, else the shop; null when there is neither.
   static IPanelHost* CurrentHost();
+  static float DimAlpha();  ///< as that one says; without any, nothing is dimmed
 
   virtual bool IsSelected() const { return selected_; }
   virtual void RefreshDim();

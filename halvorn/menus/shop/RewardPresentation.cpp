@@ -54,9 +54,9 @@ void RewardPresentation::Rebuild() {
   entryScreen->OpenCatalogue();
 }
 
-void RewardPresentation::Back() {
+void RewardPresentation::Leave() {
   detailPanel->CancelHold();
-  PanelPage::Back();
+  PanelPage::Leave();
   PlayerCharacter::Instance()->ReleaseCameraZoom();
   isOpen_ = false;
   if (closeTween) closeTween->Play();

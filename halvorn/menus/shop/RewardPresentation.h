@@ -30,13 +30,13 @@ class RewardPresentation : public PanelPage<RewardPresentation> {
   AnimationCurve popCurve;   ///< how large the thing is meanwhile
 
   void Open() override;
-  void Back() override;
   void Rebuild();  ///< the list, anew
   void ShowPreview(Ref<ContentDefinition> item);
   void ClearPreview();
   Ref<Transform> PedestalFor(Ref<ContentDefinition> item) const;
 
  protected:
+  void Leave() override;
   void Start() override;
   void Update() override;
 

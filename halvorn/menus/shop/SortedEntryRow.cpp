@@ -91,7 +91,7 @@ void SortedEntryGroup::ShowFull() {
 }
 
 void SortedEntryGroup::ShowDim() {
-  group->SetAlpha(PanelLookupHelper::CurrentHost()->DimAlpha());
+  group->SetAlpha(PanelLookupHelper::DimAlpha());
   if (const auto look = GetComponent<ChosenLook>()) look->Show(false);
 }
 

@@ -264,6 +264,7 @@ void SortedEntryScreen::ShowCurrentGroup() {
   }
   const auto& rows = group->rows;
   const int count = static_cast<int>(rows.size());
+  if (count == 0) return RefreshSelection();
   rowIndex_ = std::clamp(rowIndex_, 0, count - 1);
   for (int i = 0; i < count; ++i) {
     rows[i]->previous = rows[(i + count - 1) % count];
@@ -407,8 +408,7 @@ void SortedEntryScreen::Purchase() {
 void SortedEntryScreen::PlayDeniedCue() { SoundLibrary::PlayDenied(); }
 
 void SortedEntryScreen::DimBackground() {
-  for (CanvasGroup& group : Alive(backgroundGroups))
-    group.SetAlpha(PanelLookupHelper::CurrentHost()->DimAlpha());
+  for (CanvasGroup& group : Alive(backgroundGroups)) group.SetAlpha(PanelLookupHelper::DimAlpha());
 }
 void SortedEntryScreen::RestoreBackground() {
   for (CanvasGroup& group : Alive(backgroundGroups)) group.SetAlpha(1);
