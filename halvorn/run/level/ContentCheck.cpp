@@ -9,14 +9,19 @@
 #include "engine/base/TypeInfo.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Suggestion.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/gadgets/CountdownCharge.h"
+#include "halvorn/combat/projectiles/BeamWeaponEffect.h"
+#include "halvorn/combat/projectiles/GrappleHook.h"
+#include "halvorn/combat/projectiles/HitscanBullet.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -117,6 +122,9 @@ void CheckItem(const ContentDefinition& item, const Names& deeds) {
 /// What it is said to do, and lacks a number for.
 void ExpectNumbers(const WeaponItem& weapon) {
   const bool seeks = weapon.homing && !weapon.homeOnPlayer && !weapon.homeOnAimPoint;
+  const bool touches = weapon.contactZone && !weapon.continuousContactZone;
+  const bool pours = weapon.automatic && weapon.projectilePrefab && !weapon.beam;
+  const bool hurts = weapon.contactZone || (weapon.beam && !weapon.beamGrabMode);
   const struct {
     bool isOn;
     float number;
@@ -126,11 +134,20 @@ void ExpectNumbers(const WeaponItem& weapon) {
       {weapon.homing, weapon.homingTurnRate, "homingTurnRate", "Its shots turn to nobody"},
       {seeks, weapon.homingSearchRadius, "homingSearchRadius", "Its shots find nobody"},
       {weapon.bounces, float(weapon.maxBounces), "maxBounces", "Its shots end at the first wall"},
+      {touches, weapon.contactZoneDuration, "contactZoneDuration", "It touches nobody"},
+      {hurts, weapon.damage, "damage", "It hurts nobody"},
+      {pours, weapon.fireInterval, "fireInterval", "It fires in every frame"},
       {weapon.overrideLookSensitivity, weapon.heldLookSensitivity.Magnitude(),
        "heldLookSensitivity", "Nobody can look around while he fires it"},
   };
   for (const auto& [isOn, number, name, fault] : needs)
     if (isOn && number == 0) Resources::TellFault(weapon, name, Text(fault, " without ", name));
+}
+
+bool HitsAnybody(const GameObject& shot, bool isBeam) {
+  if (isBeam) return bool(shot.GetComponent<BeamWeaponEffect>());
+  return shot.GetComponent<Projectile>() || shot.GetComponent<HitscanBullet>() ||
+         shot.GetComponent<GrappleHook>();
 }
 
 void CheckWeapon(const WeaponItem& weapon) {
@@ -145,7 +162,18 @@ void CheckWeapon(const WeaponItem& weapon) {
   const bool flies = weapon.projectileSpeed > 0 || weapon.projectileSpeedMax > 0;
   if (!flies && !weapon.beam && shot && shot->GetComponent<Projectile>())
     Resources::TellFault(weapon, "projectileSpeed", "Its shots stay where they are");
+  if (shot && !HitsAnybody(*shot, weapon.beam))
+    Resources::TellFault(weapon, "projectilePrefab",
+                         Text("Its projectilePrefab hits nobody without a ",
+                              weapon.beam ? "BeamWeaponEffect" : "Projectile"));
+  const bool harms = weapon.damage > 0 || weapon.stunDuration > 0 || weapon.attachedForce ||
+                     weapon.splits || weapon.detonationEffectPrefab;
+  if (!harms && shot && shot->GetComponent<Projectile>())
+    Resources::TellFault(weapon, "damage", "Its shots harm nobody without damage");
   const auto& model = weapon.viewModelPrefab;
+  const bool strikes = model && model->GetComponentInChildren<FirstPersonWeaponRig>(true);
+  if (!shot && !strikes && !weapon.contactZone && !weapon.grapple && !weapon.spawnedObjectPrefab)
+    Resources::TellFault(weapon, "projectilePrefab", "It fires nothing without projectilePrefab");
   if (!model || !model->GetComponentInChildren<ItemViewModel>(true))
     Resources::TellFault(weapon, "viewModelPrefab",
                          "It isn't seen in his hand: its viewModelPrefab needs an ItemViewModel");
@@ -163,6 +191,10 @@ void CheckGadget(const StatModifierDefinition& gadget) {
     Resources::TellFault(gadget, "devicePrefab",
                          "Its device is a shot: it hangs in the air without armsProjectile and "
                          "deviceWeapon");
+  const auto body = device ? device->GetComponent<Rigidbody>() : nullptr;
+  if (body && body->useGravity && !device->GetComponentInChildren<Collider>(true))
+    Resources::TellFault(gadget, "devicePrefab",
+                         "Its device falls through the floor without a collider");
   const auto charge = device ? device->GetComponent<CountdownCharge>() : nullptr;
   if (charge && charge->countdown <= 0 && !gadget.waitsForTrigger)
     Resources::TellFault(gadget, "devicePrefab",

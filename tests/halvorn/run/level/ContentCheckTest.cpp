@@ -35,6 +35,10 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   weapon->projectileSpeed = 0;
   weapon->stickOnHit = weapon->grapple = true;
   Resources::Load<WeaponItem>("weapons/hoopoe")->beamRange = 0;
+  Resources::Load<WeaponItem>("weapons/cicada")->fireInterval = 0;
+  Resources::Load<WeaponItem>("weapons/lyrebird")->damage = 0;
+  Resources::Load<WeaponItem>("weapons/jay")->projectilePrefab =
+      Resources::Load<GameObject>("weapons/ray");
   Resources::Load<StatModifierDefinition>("gadgets/hen")->modelPrefab = {};
   Resources::Load<StatModifierDefinition>("gadgets/gannet")->armsProjectile = false;
   Resources::Load<StatModifierDefinition>("gadgets/toad")->waitsForTrigger = false;
@@ -72,6 +76,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "stick in isn't hurt",
       "He throws nothing",
       "Its beam reaches nobody without beamRange",
+      "cicada.asset: line 13: It fires in every frame",
+      "Its shots harm nobody",
+      "hits nobody without a Projectile",
       "Its stand is empty",
       "hangs in the air without armsProjectile",
       "Nobody can set its device off",
