@@ -20,6 +20,7 @@
 #include "halvorn/combat/projectiles/HitscanBullet.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
@@ -150,7 +151,8 @@ bool HitsAnybody(const GameObject& shot, bool isBeam) {
          shot.GetComponent<GrappleHook>();
 }
 
-void CheckWeapon(const WeaponItem& weapon) {
+/// What it fires, whoever holds it.
+void CheckShots(const WeaponItem& weapon) {
   ExpectNumbers(weapon);
   constexpr LayerMask kBodies = 1 << Layer::Breakable | 1 << Layer::Actor;
   const bool sticksInBodies = weapon.stickOnHit && !weapon.stickOnlyIfSurvives &&
@@ -174,6 +176,11 @@ void CheckWeapon(const WeaponItem& weapon) {
   const bool strikes = model && model->GetComponentInChildren<FirstPersonWeaponRig>(true);
   if (!shot && !strikes && !weapon.contactZone && !weapon.grapple && !weapon.spawnedObjectPrefab)
     Resources::TellFault(weapon, "projectilePrefab", "It fires nothing without projectilePrefab");
+}
+
+void CheckWeapon(const WeaponItem& weapon) {
+  CheckShots(weapon);
+  const auto& model = weapon.viewModelPrefab;
   if (!model || !model->GetComponentInChildren<ItemViewModel>(true))
     Resources::TellFault(weapon, "viewModelPrefab",
                          "It isn't seen in his hand: its viewModelPrefab needs an ItemViewModel");
@@ -311,6 +318,9 @@ void CheckMachine(const ModuleIdentity& machine) {
   if (!sign || !sign->iconTexture)
     Log::Error(Text(machine.Name(), " has no MapIconView with an iconTexture: nobody finds it"),
                &machine);
+  for (const auto& hand : machine.GetComponentsInChildren<WeaponController>(true))
+    if (const auto* weapon = dynamic_cast<const WeaponItem*>(hand->heldItem.Get()))
+      CheckShots(*weapon);
 }
 
 void ExpectContent(const RewardDefinition& place) {
