@@ -25,7 +25,7 @@ DESCRIBE(LightBeamHazardProp,
                 aimWidthEnd, aimEase, aimWobbleCurve, fireWobble, noiseFrequency, idleTurnSpeed,
                 fireTurnSpeed, turnSpeedRate, openSound, closeSound, lockSound, fireStartSound,
                 fireStopSound),
-         MUST_HAVE(tracker, aimer, searchBeam, fireBeam))
+         MUST_HAVE(tracker, aimer, searchBeam, fireBeam, damageArea))
 
 void LightBeamHazardProp::Awake() {
   body_ = GetComponentInChildren<DamageableBody>();

@@ -33,8 +33,9 @@ void AlertMaterialSwap::ShowState() {
   if (beat) beat->SetEnabled(!isDead);
   if (sound) sound->SetEnabled(!isDead);
   if (renderer_)
-    renderer_->SetMaterials(isDead ? std::vector(normalMaterials_.size(), alertMaterial)
-                                   : normalMaterials_);
+    renderer_->SetMaterials(isDead && alertMaterial
+                                ? std::vector(normalMaterials_.size(), alertMaterial)
+                                : normalMaterials_);
 }
 
 void AlertMaterialSwap::OnTriggerEnter(Collider& other) {

@@ -31,7 +31,9 @@ void ColliderMaterialSetup::Start() {
 }
 
 void ColliderMaterialSetup::RefreshLook() {
-  if (renderer_) renderer_->SetMaterial(IsSuppressed() ? suppressedMaterial : savedMaterial_);
+  if (renderer_)
+    renderer_->SetMaterial(IsSuppressed() && suppressedMaterial ? suppressedMaterial
+                                                                : savedMaterial_);
   if (const auto tint = GetComponent<TagTriggerRelay>()) tint->SetEnabled(!IsSuppressed());
   if (const auto sound = GetComponent<AudioSource>()) sound->SetEnabled(!IsSuppressed());
 }

@@ -17,7 +17,7 @@ namespace halvorn {
 class ColliderMaterialSetup : public Behaviour {
  public:
   Vector3 pushVector{0.1f, 0, 0};  ///< along its own axes; hundredths of a metre per step of 1/60 s
-  Ref<Material> suppressedMaterial;
+  Ref<Material> suppressedMaterial;  ///< none for its own
 
  protected:
   void Start() override;
