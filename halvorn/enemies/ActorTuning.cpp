@@ -25,13 +25,17 @@ static Ref<FloorDefinition> FloorHere() {
   return choice ? choice->floorDefinition : nullptr;
 }
 
-/// Whether one of the first great machines waits here that he has never beaten.
+/// Whether one of the first great machines waits here that he had never beaten before. As it falls
+/// he is worn out: those that are left go on as they were.
 static bool IsStillToBeLearned() {
   constexpr int kFirstOnes = 3;  // floor
   const auto inventory = RunInventory::Instance();
   const auto choice = LevelManager::Instance()->levelChoice;
-  return inventory && choice->leadFromPool && choice->floor <= kFirstOnes &&
-         !choice->entries.empty() && !inventory->ContainsId(choice->entries.front().nameKey);
+  if (!inventory || !choice->leadFromPool || choice->floor > kFirstOnes || choice->entries.empty())
+    return false;
+  const std::string& machine = choice->entries.front().nameKey;
+  const RunRecord* run = SaveManager::CurrentRun();
+  return !inventory->ContainsId(machine) || (run && run->newestDiscovery.name == machine);
 }
 
 static float SkillHere() {

@@ -10,6 +10,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputSensitivityScaler.h"
 #include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/DamageDirectionHud.h"
@@ -64,18 +65,23 @@ TEST_F(PlayerDamage, IsTheSameOnEachFloorIfItIsSet) {
 
 TEST_F(PlayerDamage, IsGentlerWhereAFirstGreatMachineIsStillToBeLearned) {
   world.Create<SaveFiles>();
+  world.Create<SaveManager>();
   world.Create<RunInventory>();
   const auto floor = Resources::Load<FloorDefinition>("levels/floor-3");
   ContentRoller choice(1, 3, floor, Resources::Load<RewardDefinition>("levels/kiln"));
   level->levelChoice = &choice;
   const Ref<Transform> machine = world.Create("Machine", {0, 1, 15})->transform;
-  Hit(1, machine);
-  EXPECT_NEAR(health->health, 9.56f, 0.01f);
+  const auto expectLeft = [&](float left) {
+    health->ResetHealth();
+    world.Run(0.3f);
+    Hit(1, machine);
+    EXPECT_NEAR(health->health, left, 0.01f);
+  };
+  expectLeft(9.56f);
   RunInventory::ReportDefeat(choice.entries.front().source);
-  health->ResetHealth();
-  world.Run(0.3f);
-  Hit(1, machine);
-  EXPECT_NEAR(health->health, 9 - 0.8f * floor->skill, 0.01f);
+  expectLeft(9.56f);  // what still comes after it
+  SaveManager::Run().newestDiscovery = {};
+  expectLeft(9 - 0.8f * floor->skill);
 }
 
 TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
