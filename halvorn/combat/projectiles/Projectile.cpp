@@ -351,7 +351,10 @@ void Projectile::FlySteered(float seconds) {
   if (!body_ && weapon_->homing) Steer(seconds);
   UpdateSpeed(seconds);
   if (weapon_->spiral) Spiral(seconds);
-  SetVelocity(transform->Forward() * flight_.speed);
+  const float slowness = 1 - Mathf::InverseLerp(flight_.rampSpeed, LaunchSpeed(), flight_.speed);
+  const Vector3 ride =
+      flight_.lift ? flight_.lift->GetPointVelocity(transform->Position()) : Vector3::Zero;
+  SetVelocity(transform->Forward() * flight_.speed + ride * slowness);
   if (!body_) Fly(seconds);
 }
 

@@ -77,6 +77,11 @@ TEST_F(Gadget, IsThrownOffALiftHoweverFastThatRises) {
   world.Run(0.3f);
   const auto toad = Object::FindObjectOfType<CountdownCharge>()->transform;
   EXPECT_GT(toad->Position().z, 23.5f) << "it fell before his feet";
+  Take("gadgets/gannet");
+  world.Run(0.8f);
+  Use();
+  world.Run(1);
+  EXPECT_EQ(player->HealthFraction(), 1) << "the disc struck what was still slow";
 }
 
 TEST_F(Gadget, WaitsForASecondUse) {
