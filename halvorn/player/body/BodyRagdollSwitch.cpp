@@ -68,6 +68,9 @@ void BodyRagdollSwitch::OnStart_Dead() {
   constexpr float kFastest = 8;                   // metres a second, also out of a dash
   const Vector3 velocity = hub_->Velocity.Get();  // before he stops walking
   speedBefore_ = Vector3::ClampMagnitude(velocity, kFastest);
+  const auto floor = hub_->Platform.Get();
+  if (const auto lift = floor ? floor->GetComponent<Rigidbody>() : nullptr)
+    speedBefore_ += lift->GetPointVelocity(transform->Position());
   SetRagdoll(true);
   for (const Part& part : parts_) {
     if (!part.body) continue;

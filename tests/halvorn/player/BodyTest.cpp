@@ -120,6 +120,16 @@ TEST_F(OwnBody, SeesNoFloorFromBelowWhenItFallsOffAnEdge) {
   EXPECT_LT(lowest, 0.5f);
 }
 
+TEST_F(OwnBody, FallsNoFasterOnALiftThatRises) {
+  const auto lift = world.Spawn("devices/lift")->transform->Find("Disc");
+  player->motor->SetPosition({0, 0.6f, 0.8f});
+  world.Run(3);
+  ASSERT_GT(lift->Position().y, 5);
+  player->damageHandler->Die();
+  world.Run(0.2f);
+  EXPECT_GT(player->cameraRig->transform->Position().y - lift->Position().y, 1.2f);
+}
+
 TEST_F(OwnBody, FallsOnWhereItRan) {
   const auto& eye = player->cameraRig->transform;
   const auto hips = Limb("Hips");
