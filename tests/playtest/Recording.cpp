@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "engine/base/Text.h"
+#include "engine/scene/Transform.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
