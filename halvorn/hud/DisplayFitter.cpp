@@ -70,12 +70,13 @@ void DisplayFitter::FitCaptions() {
   constexpr float kTwoLines = 121;
   for (const Ref<RectTransform>& caption : captions)
     caption->SetSize(Axis::Horizontal, std::min(kCaption, room_.x - kBeside));
-  // Below the board's keys, which grow less than the display does, there is room for two lines.
-  constexpr float kBelowKeys = 0.168f, kBelow = 20, kBesideBoard = 320;
+  // Below the board's keys and what is said of the ride, which don't grow with the display, there
+  // is room for two lines.
+  constexpr float kBelowRide = 181, kBelow = 20, kBesideBoard = 320;
   captions.front()->SetSize(Axis::Horizontal,
                             isAtBoard_ ? std::min(kCaption, room_.x - kBesideBoard)
                                        : std::max(kBetweenHands * PartOf(room_), kReadable));
-  const float below = isAtBoard_ ? room_.y * kBelowKeys - kTwoLines : kBelow;
+  const float below = isAtBoard_ ? kBelowRide * PartOf(room_) - kTwoLines : kBelow;
   captions.front()->SetAnchoredPosition({0, std::clamp(below, 0.f, kBelow)});
   // Over a page there is only the strip above its disc, which grows less than the display, too.
   constexpr float kDisc = 856, kMostScale = 1.1f, kUsual = 28;

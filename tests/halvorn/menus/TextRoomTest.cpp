@@ -19,12 +19,14 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/MapViewCamera.h"
+#include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
@@ -152,6 +154,14 @@ TEST_P(TextRoom, IsThereBelowTheKeysOfTheBoard) {
       EXPECT_LE(RectTransform::Of(*told->panel)->WorldCorners()[1].y, lowest + 2)
           << caption->Name() << ": " << told->lineText->text;
     }
+
+  // What is said of the ride stands there as well, and lower where the screen is less wide.
+  Screen::SetResolution(1280, 960, FullScreenMode::Windowed);
+  told->ShowOverlay(Resources::Load<CaptionSequence>("captions/first-level"), false, true);
+  wait(10);
+  const auto ride = RunFlowController::Instance()->captionLabel->plate;
+  EXPECT_LE(RectTransform::Of(*told->panel)->WorldCorners()[1].y,
+            RectTransform::Of(*ride)->WorldCorners()[0].y + 2);
 }
 
 TEST_P(TextRoom, IsThereForWhoSpeaksAboveAPage) {
