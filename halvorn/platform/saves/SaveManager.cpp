@@ -87,7 +87,7 @@ void SaveManager::OnOptionsLoaded(const GameOptions* stored) {
 void SaveManager::OnProfileLoaded(const SaveData* stored) {
   if (stored) {
     profile = *stored;
-    storedPlayTime_ = profile.playTime;
+    stored_ = profile;
     profile.currentRun.Clamp();
     if (std::exchange(aside_, std::nullopt)) SetRunAside();  // it was asked for before
     Log::Info(Text("Profile ", slot_, ": ", profile.LastSavedText(), ", ", profile.PlayTimeText()));
@@ -149,13 +149,17 @@ void SaveManager::WriteProfile() {
   StoreProfile();
 }
 
+SaveData SaveManager::WhatToStore() const {
+  SaveData data = profile;
+  if (!aside_) return data;
+  data.currentRun = aside_->run;
+  data.runInProgress = aside_->inProgress;
+  return data;
+}
+
 void SaveManager::StoreProfile() {
-  storedPlayTime_ = profile.playTime;
-  if (!aside_) return SaveFiles::WriteSlot(kProfile, profile, slot_);
-  SaveData stored = profile;
-  stored.currentRun = aside_->run;
-  stored.runInProgress = aside_->inProgress;
-  SaveFiles::WriteSlot(kProfile, stored, slot_);
+  stored_ = WhatToStore();
+  SaveFiles::WriteSlot(kProfile, stored_, slot_);
 }
 
 void SaveManager::WriteStatistics() const { statistics.Save(slot_); }
@@ -190,7 +194,8 @@ void SaveManager::OnApplicationQuit() {
     if (ItemPoolManager::Instance()) ItemPoolManager::BuildOwnedRecords();
     options.Save();                                                // the settings may still be open
     const bool mayHaveRoom = BackgroundWorker::HasFailedWrites();  // by now
-    if (mayHaveRoom || profile.playTime != storedPlayTime_) WriteProfile();
+    const bool hasChanged = FileStorage::ToJson(WhatToStore()) != FileStorage::ToJson(stored_);
+    if (mayHaveRoom || hasChanged) WriteProfile();
   }
   if (PlatformSettings::SteamEnabled) SteamClient::Shutdown();
 }

@@ -79,6 +79,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   void OnOptionsLoaded(const GameOptions* stored);
   void OnProfileLoaded(const SaveData* stored);
   void OnStatisticsLoaded(const StatisticsRecord* stored);
+  SaveData WhatToStore() const;
   void StoreProfile();
 
   struct Aside {
@@ -87,7 +88,7 @@ class SaveManager : public SingletonBehaviour<SaveManager> {
   };
   std::optional<Aside> aside_;
   int slot_ = 0;                          ///< where profile and statistics came from and go back to
-  double storedPlayTime_ = 0;             ///< that of the profile's file
+  SaveData stored_;                       ///< what the profile's file holds
   std::deque<Delegate<void()>> reloads_;  ///< those under way, by whom they are awaited
 
   TYPE(SaveManager, SingletonBehaviour<SaveManager>)

@@ -21,6 +21,11 @@
 namespace halvorn {
 namespace {
 
+Ref<SaveManager> Start() {
+  SceneManager::LoadSceneNow("start");
+  return SaveManager::Instance();
+}
+
 /// A user's folder that outlives the game.
 class RestartDeathTest : public testing::Test {
  protected:
@@ -29,11 +34,6 @@ class RestartDeathTest : public testing::Test {
     std::filesystem::remove_all(folder_);
     Application::SetPersistentDataPath("");
   }
-  static Ref<SaveManager> Start() {
-    SceneManager::LoadSceneNow("start");
-    return SaveManager::Instance();
-  }
-
   const std::string folder_ = Text(testing::TempDir(), "restart", getpid());
 };
 
@@ -177,6 +177,16 @@ TEST_F(RestartDeathTest, KeepsProfilesApartAlsoWhenOneCanNotBeRead) {
 
 int raised = 0;
 void OnRaised() { ++raised; }
+
+/// While he lies there, no time is counted.
+TEST(SaveManager, KeepsWhatHeIsToldOnceHisRunIsOverIfHeLeavesThen) {
+  World world;
+  const auto saves = Start();
+  saves->profile.MarkSeen("death");
+  Frame::Quit();
+  saves->ReloadOptions();
+  EXPECT_TRUE(saves->profile.HasSeen("death"));
+}
 
 TEST(SaveManager, KeepsCountOfARun) {
   World world;
