@@ -1,5 +1,6 @@
 #include "halvorn/effects/triggers/ImpactMarkerSpawner.h"
 
+#include "engine/base/Time.h"
 #include "engine/physics/Collision.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -18,6 +19,9 @@ void ImpactMarkerSpawner::OnCollisionEnter(const Collision& hit) {
   if (other && other->markerPrefab == markerPrefab &&
       other->transform->Position().y > transform->Position().y)
     return;
+  constexpr float kApart = 0.1f;  // seconds; each of its colliders touches the same floor
+  if (Time::time < markedUntil_) return;
+  markedUntil_ = Time::time + kApart;
   const auto& contact = hit.contacts.front();
   ObjectPool::SpawnAt(markerPrefab, contact.point, Quaternion::LookRotation(contact.normal));
 }

@@ -16,6 +16,9 @@ class ImpactMarkerSpawner : public Behaviour {
  protected:
   void OnCollisionEnter(const Collision& hit) override;
 
+ private:
+  float markedUntil_ = 0;  ///< game time; the same blow
+
   TYPE(ImpactMarkerSpawner, Behaviour)
 };
 

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <string_view>
+
 #include "engine/World.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
@@ -11,8 +14,10 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/Layers.h"
 #include "halvorn/effects/movers/CloneRing.h"
 #include "halvorn/effects/movers/CurveTween.h"
 #include "halvorn/effects/tints/Fades.h"
@@ -207,6 +212,12 @@ TEST(AudioCooldownTrigger, StaysSilentForAWhile) {
   EXPECT_EQ(sounds.Events().size(), 2u);
 }
 
+int CountSources(std::string_view name) {
+  return static_cast<int>(
+      std::ranges::count_if(Object::FindObjectsOfType<AudioSource>(),
+                            [&](const auto& it) { return it->Name().starts_with(name); }));
+}
+
 /// Each of two crates would leave its own: twice the noise.
 TEST(ImpactMarkerSpawner, MarksOnceWhereTwoOfAKindMeet) {
   World world;
@@ -214,10 +225,18 @@ TEST(ImpactMarkerSpawner, MarksOnceWhereTwoOfAKindMeet) {
   world.Spawn("props/crate")->GetComponent<Rigidbody>()->SetKinematic(true);
   world.Spawn("props/crate", {0, 4, 0});
   world.Run(0.9f);
-  int marks = 0;
-  for (const auto& source : Object::FindObjectsOfType<AudioSource>())
-    marks += source->gameObject->Name().starts_with("Crate lands");
-  EXPECT_EQ(marks, 1);
+  EXPECT_EQ(CountSources("Crate lands"), 1);
+}
+
+TEST(ImpactMarkerSpawner, MarksOnceWhereSeveralCollidersHitTheFloor) {
+  World world;
+  world.Create<ObjectPool>();
+  const auto floor = world.Create<BoxCollider>({0, -0.5f, 0});
+  floor->SetSize({20, 1, 20});
+  floor->gameObject->layer = Layer::Solid;
+  world.Spawn("gadgets/devices/toad", {0, 2, 0})->GetComponent<SphereCollider>()->SetRadius(0.17f);
+  world.Run(0.9f);
+  EXPECT_EQ(CountSources("Lands"), 1);
 }
 
 TEST(VolumeBySpeed, IsAsLoudAsItMovesFast) {
