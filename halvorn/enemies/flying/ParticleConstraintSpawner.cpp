@@ -10,7 +10,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
-#include "halvorn/bodies/DormancySwitch.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -31,8 +31,8 @@ void ParticleConstraintSpawner::Start() {
   flyingAgent_ = GetComponent<FlyingAgent>();
   targetTracker_ = GetComponent<TargetTracker>();
   body_ = GetComponent<Rigidbody>();
-  sleeper_ = GetComponent<DormancySwitch>();
-  if (sleeper_) sleeper_->keepBehaviours.push_back(this);  // who hides from it is in another room
+  whole_ = GetComponent<StunnableBody>();
+  if (whole_) whole_->keepBehaviours.push_back(this);  // who hides from it is in another room
 }
 
 void ParticleConstraintSpawner::StopTrail() {
@@ -55,6 +55,10 @@ void ParticleConstraintSpawner::FixedUpdate() {
   Shrink();
   const auto player = PlayerCharacter::Instance();
   if (!player || player->outOfPlay || !LevelManager::CanAct()) return;
+  if (whole_ && whole_->isStunned) {  // he may hold it through a door
+    if (relocating_) SetFrozen(false);
+    return;
+  }
   if (relocating_) {
     relocateTimer_ += Time::fixedDeltaTime;
     if (relocateTimer_ > reappearDelay) Appear();
@@ -101,7 +105,7 @@ Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
 void ParticleConstraintSpawner::SetFrozen(bool frozen) {
   relocating_ = frozen;
   for (const Ref<Behaviour>& part : {Ref<Behaviour>(flyingAgent_), Ref<Behaviour>(targetTracker_)})
-    if (part) sleeper_ ? sleeper_->SwitchPart(*part, !frozen) : part->SetEnabled(!frozen);
+    if (part) whole_ ? whole_->SwitchPart(*part, !frozen) : part->SetEnabled(!frozen);
   if (body_) body_->SetConstraints(frozen ? Rigidbody::kFreezeAll : Rigidbody::kFreezeNone);
   frozen ? StopTrail() : RestoreTrail();
 }
@@ -115,7 +119,7 @@ void ParticleConstraintSpawner::Vanish(Ref<Transform> place) {
 
 void ParticleConstraintSpawner::Appear() {
   if (reappearPoint_) transform->SetPosition(reappearPoint_->Position());
-  if (sleeper_) sleeper_->Wake();
+  if (whole_) whole_->Wake();
   SetFrozen(false);
   if (!trail) return;
   trail->Stop();  // what it leaps over is no part of its way

@@ -10,9 +10,9 @@ class Rigidbody;
 
 namespace halvorn {
 
-class DormancySwitch;
 class FlyingAgent;
 class SpatialGridTag;
+class StunnableBody;
 class TargetTracker;
 
 /// Lets a flying machine that has lost the player vanish and appear again near him.
@@ -42,7 +42,7 @@ class ParticleConstraintSpawner : public Behaviour {
   Ref<FlyingAgent> flyingAgent_;
   Ref<TargetTracker> targetTracker_;
   Ref<Rigidbody> body_;
-  Ref<DormancySwitch> sleeper_;
+  Ref<StunnableBody> whole_;
   Ref<Transform> reappearPoint_;
   float trailRate_ = 1;
   bool trailStopped_ = false;

@@ -4,8 +4,10 @@
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -54,6 +56,33 @@ TEST_F(Pelican, LetsGoOfWhatWasJustHitWithItsOwnLook) {
   Take("weapons/jay");
   world.Run(1);
   EXPECT_EQ(look->sharedMaterial(), own);
+}
+
+/// It may hang in another hall than he stands in.
+TEST_F(Pelican, KeepsAWispHoweverLongHeWaitsInADoor) {
+  world.Spawn("enemies/lantern/lantern", {0, 2, 300});  // or the level would be over
+  Take("weapons/pelican");
+  const auto wisp = world.Spawn("enemies/dart/wisp", {0, 2, 8})->GetComponent<Rigidbody>();
+  ASSERT_TRUE(Seize(*wisp)->IsHeld());
+  Aim({0, 1.6f, 60});
+  world.Run(1);
+
+  const auto hall = world.Create("Hall", Position() - Vector3::Forward * 9);
+  hall->SetActive(false);
+  const auto volume = hall->AddComponent<BoxCollider>();
+  volume->SetSize({20, 20, 20});
+  volume->SetEnabled(false);
+  hall->AddComponent<Room>()->volume = volume;
+  GameObject::Create("Spot", hall->transform)->AddComponent<ActorSpawnPoint>();
+  hall->SetActive(true);
+  float smallest = 1;
+  for (int frame = 0; frame < 12 * 60; ++frame) {
+    world.Step();
+    smallest = std::min(smallest, wisp->transform->LocalScale().x);
+  }
+  ASSERT_TRUE(player->GetCurrentRoom());
+  ASSERT_FALSE(player->IsInCurrentArea(wisp->gameObject));
+  EXPECT_EQ(smallest, 1);
 }
 
 TEST_F(Pelican, ShowsHimTheSameSideOfWhatItHolds) {
