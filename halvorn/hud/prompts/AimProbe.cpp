@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
@@ -62,6 +63,14 @@ bool AimProbe::IsLookedAtMost() {
     rivals->best = this;
   }
   return rivals->answers.Get() == this;
+}
+
+void AimProbe::Start() {
+  const bool isShown = showPromptA || showPromptB;
+  if (isShown && promptTerm.empty())
+    Log::Error("Its prompt says nothing without a promptTerm", this);
+  if (!isShown && !promptTerm.empty())
+    Log::Error("Its promptTerm isn't shown without showPromptA", this);
 }
 
 void AimProbe::Update() {

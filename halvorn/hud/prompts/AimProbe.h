@@ -43,6 +43,7 @@ class AimProbe : public PromptTextAccessor {
   void ClearHighlight();
 
  protected:
+  void Start() override;
   void Update() override;
   void OnDisable() override { ClearHighlight(); }  ///< it may fall asleep while it is looked at
 
