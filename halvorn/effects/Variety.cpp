@@ -11,7 +11,7 @@ namespace halvorn {
 
 DESCRIBE(Variety)
 DESCRIBE(RandomChildPicker)
-DESCRIBE(RandomSubsetKeeper, FIELDS(objects, keepMin, keepMax))
+DESCRIBE(RandomSubsetKeeper, FIELDS(objects, keepMin, keepMax), MUST_HAVE(objects))
 DESCRIBE(RandomRemoval, FIELDS(removalChance))
 DESCRIBE(RandomAnimationStart, FIELDS(stateName), NEEDS(Animator))
 DESCRIBE(ChildColliderDisabler)

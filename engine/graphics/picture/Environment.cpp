@@ -13,7 +13,7 @@ DESCRIBE(Environment,
                 ambientIntensity, occlusion, occlusionRadius, sunBands, paper, haze, hazeDistance,
                 hazeGround, hazeGlow, beamColor, beams, bloom, bloomThreshold, exposure, liftColor,
                 lift, saturation, contrast, darkTone, brightTone, vignette, antialiasing))
-DESCRIBE(SceneEnvironment, FIELDS(environment))
+DESCRIBE(SceneEnvironment, FIELDS(environment), MUST_HAVE(environment))
 
 AT_START(Resources::Keep<Environment>("shared", "environment"));
 static Static<Ref<Environment>> inUse;

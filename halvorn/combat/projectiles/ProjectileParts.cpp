@@ -27,7 +27,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TemplateCopySpawner, FIELDS(templates))
+DESCRIBE(TemplateCopySpawner, FIELDS(templates), MUST_HAVE(templates))
 DESCRIBE(ProximityFuse, FIELDS(armDelay, radius, watchLayer25, watchLayer30))
 DESCRIBE(ReturnPickup, FIELDS(collectSound))
 DESCRIBE(TrackerAimer, FIELDS(turnLimit, aimInterval, range))

@@ -10,7 +10,8 @@ namespace halvorn {
 RECORD(WeightedDebris, prefab, weight, keepPrefabPose)
 DESCRIBE(DebrisSpawner, FIELDS(prefab), MUST_HAVE(prefab))
 DESCRIBE(WeightedDebrisSpawner, FIELDS(delay, entries, effectPrefab, destroyTarget))
-DESCRIBE(RandomPointSpawner, FIELDS(prefab, spawnPoints, interval, startDelay))
+DESCRIBE(RandomPointSpawner, FIELDS(prefab, spawnPoints, interval, startDelay),
+         MUST_HAVE(prefab, spawnPoints))
 
 void DebrisSpawner::Start() {
   // What makes more of its own kind would never end.

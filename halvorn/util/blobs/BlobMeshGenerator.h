@@ -42,7 +42,7 @@ class BlobMeshGenerator : public VoxelMeshGenerator {
   Ref<Transform> boneRoot;  ///< Stands where the renderer does. All below it is replaced each time
   Ref<BlobBone> rootBone;
   Ref<BlobPieceLink> piecePrefab;  ///< copied for each ball; may be none
-  bool useCustomBounds = false;    ///< grows only within `bounds`
+  bool useCustomBounds = false;    ///< grows only within `bounds`, and is open where they cut it
 
   void Generate() override;
   /// Why there is no new mesh; empty when there is one.

@@ -5,7 +5,8 @@
 
 namespace halvorn {
 
-DESCRIBE(TimedActivator, FIELDS(duration, targets), CALLS(ActivateAll, RestartTimer))
+DESCRIBE(TimedActivator, FIELDS(duration, targets), CALLS(ActivateAll, RestartTimer),
+         MUST_HAVE(targets))
 
 void TimedActivator::SetAllActive(bool active) {
   for (GameObject& target : Alive(targets)) target.SetActive(active);
