@@ -153,6 +153,7 @@ void MenuScreenSet::ShowEndRunDialog() {
                               Bind<&MenuScreenSet::AbandonRun>(this));
 }
 void MenuScreenSet::KeepRun() {
+  SaveManager::Instance()->profile.LeaveLevel();
   SaveManager::Instance()->MarkRunInProgress();
   MainMenuController::ReturnToMainMenu();
 }

@@ -1,6 +1,7 @@
 #include "halvorn/platform/saves/SaveData.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
@@ -29,6 +30,14 @@ bool SaveData::MarkSeen(std::string_view encounter) {
   if (HasSeen(encounter)) return false;
   seenEncounterNames.emplace_back(encounter);
   return true;
+}
+
+bool SaveData::LeaveLevel() {
+  if (currentRun.runOver) return false;  // he keeps them
+  const int found = std::exchange(currentRun.foundCurrency, 0);
+  currency -= found;
+  currentRun.statistics.currencyGained -= found;
+  return found > 0;
 }
 
 std::string SaveData::LastSavedText() const {

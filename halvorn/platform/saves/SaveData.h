@@ -36,6 +36,9 @@ struct SaveData {
   bool MarkSeen(std::string_view encounter);
   bool HasSeen(std::string_view encounter) const;
 
+  /// The coins that he has found in his level lie there again when he comes back. False for none.
+  bool LeaveLevel();
+
   std::string LastSavedText() const;
   std::string PlayTimeText() const;
 };

@@ -192,6 +192,7 @@ void SaveManager::Update() {
 void SaveManager::OnApplicationQuit() {
   if (reloads_.empty()) {
     if (ItemPoolManager::Instance()) ItemPoolManager::BuildOwnedRecords();
+    if (!aside_) profile.LeaveLevel();
     options.Save();                                                // the settings may still be open
     const bool mayHaveRoom = BackgroundWorker::HasFailedWrites();  // by now
     const bool hasChanged = FileStorage::ToJson(WhatToStore()) != FileStorage::ToJson(stored_);

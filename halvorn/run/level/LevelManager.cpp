@@ -119,8 +119,8 @@ void LevelManager::BeginLevel() {
     map->runEndItems.clear();  // those of a level that was lost
     MoveToStage();
   }
-  if (RunRecord* run = SaveManager::CurrentRun(); run && run->foundCurrency > 0)
-    SaveManager::Instance()->AddCurrency(-std::exchange(run->foundCurrency, 0));
+  if (const auto saves = SaveManager::Instance(); saves && saves->profile.LeaveLevel())
+    saves->SetCurrency(saves->profile.currency);  // the game had ended by force
   GenerateLayout();
   stage = Stage::Planned;
   StartCoroutine(Arise());

@@ -627,7 +627,9 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   };
   Player().damageHandler->ApplyDamage({.amount = 30});
   const auto samples = healthSamples();
-  CloseWindow();  // its machines go too, but that is no victory
+  Frame::Quit();
+  EXPECT_EQ(SaveManager::Instance()->profile.currency, 5) << "the menu tells what he will have";
+  EndByForce();  // its machines go too, but that is no victory
   EXPECT_EQ(healthSamples(), samples + 1) << "he begins anew, and nobody has healed him before";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EnterLevel();
