@@ -508,7 +508,7 @@ void FirstPersonMotor::FixedMove() {
   }
   ProbeGround();
   ProbeHead();
-  RestIfHeldUp(position.y - transform->Position().y);
+  RestIfHeldUp(position.y + carried_.y - transform->Position().y);
   if (!grounded_ && hasStood) LeaveGround();
 }
 
@@ -537,8 +537,6 @@ void FirstPersonMotor::ProbeHead() {
 /// The first step in the air after ground.
 void FirstPersonMotor::LeaveGround() {
   if (platform_ && platformLocalPosition_ != Vector3::Zero) {
-    const Vector3 way = (platform_->Position() - platformLastPosition_) / FrameDelta();
-    AddForce(Vector3::Up * way.y);  // goes on with it
     hopsOn_ = platform_;
     hopsLocalPosition_ = platform_->InverseTransformPoint(transform->Position());
   }
@@ -546,20 +544,20 @@ void FirstPersonMotor::LeaveGround() {
   if (antiBumpOffset_ == 0) return;
   // Takes back how far it was pressed down, which is less where something was in the way.
   const Vector3 pressed = Vector3::Up * antiBumpOffset_;
-  const float sunk = std::max(0.f, previousPosition_.y - transform->Position().y);
+  const float sunk = std::max(0.f, previousPosition_.y + carried_.y - transform->Position().y);
   const Vector3 back = Vector3::Up * std::min(StepOf(pressed).y, sunk);
   Hub()->Move.Send(back);
   predictedPosition_ += back;
   moveDirection_ += pressed;
 }
 
-/// Whoever hops on the spot comes down on that spot, however far it moves meanwhile. Beside it he
-/// flies on as he was carried.
+/// Whoever hops on the spot comes down on that spot, however far it moves meanwhile, and gets as
+/// high above a lift as anywhere. Beside it he flies on as he was carried.
 void FirstPersonMotor::HopAlong() {
   constexpr float kAbove = 0.5f, kHigh = 6;  // metres
   if (!hopsOn_) return;
   const Vector3 feet = transform->Position();
-  carried_ = SpatialMath::Flatten(hopsOn_->TransformPoint(hopsLocalPosition_) - feet);
+  carried_ = hopsOn_->TransformPoint(hopsLocalPosition_) - feet;
   Hub()->Move.Send(carried_);
   const RaycastHit below = Physics::Raycast(feet + Vector3::Up * kAbove, Vector3::Down,
                                             kAbove + kHigh, 1 << Layer::Platform);
@@ -626,7 +624,6 @@ void FirstPersonMotor::UpdatePlatformMove() {
   carriedYaw_ = Mathf::DeltaAngle(platformLastYaw_, yaw);
   Hub()->Rotation.Set({view.x, view.y + carriedYaw_});
   platformLastYaw_ = yaw;
-  platformLastPosition_ = platform_->Position();
 }
 
 // ---- What the hub asks -------------------------------------------------------------------------

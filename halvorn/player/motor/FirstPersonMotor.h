@@ -176,7 +176,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void OnSet_FallSpeed(float speed) { fallSpeed_ = speed; }
   float OnGet_FallSpeedFloor() { return fallSpeedFloor_; }
   void OnSet_FallSpeedFloor(float speed) { fallSpeedFloor_ = speed; }
-  Ref<Transform> OnGet_Platform() { return platform_; }
+  /// Also while he hops on it.
+  Ref<Transform> OnGet_Platform() { return platform_ ? platform_ : hopsOn_; }
   void OnSet_Platform(Ref<Transform> platform) { platform_ = platform; }
   Ref<Texture> OnGet_GroundTexture();
   bool OnGet_MotorFlag() { return exposedFlag_; }
@@ -227,7 +228,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Vector3 covered_;  ///< in the last step, not counting platforms and stairs
 
   Ref<Transform> platform_;
-  Vector3 platformLocalPosition_, platformLastPosition_;
+  Vector3 platformLocalPosition_;
   float platformLastYaw_ = 0, carriedYaw_ = 0;
   Vector3 carried_;            ///< by the platform in the last step
   Ref<Transform> hopsOn_;      ///< the platform that he has jumped off and is still above

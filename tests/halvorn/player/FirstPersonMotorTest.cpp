@@ -271,6 +271,32 @@ TEST_F(Player, ComesDownWhereHeHopsOnAPlatform) {
   EXPECT_GT(Position().z - from, 0.8f);
 }
 
+TEST_F(Player, JumpsAsHighAboveALift) {
+  const auto lift =
+      world.Spawn("devices/lift", {0, 0, 10})->GetComponentInChildren<MovingPlatform>();
+  for (const float height : {6.f, 24.f}) {  // on its way up, and down again
+    player->motor->SetPosition(lift->transform->Position() + Vector3(0, 0.2f, -1.5f));
+    bool wasAbove = height < 10;
+    for (int frame = 0; frame < 1800; ++frame) {
+      world.Step();
+      const float now = lift->transform->Position().y;
+      wasAbove |= now > 31;
+      if (wasAbove && (height < 10 ? now > height : now < height)) break;
+    }
+    const auto above = [&] { return Position().y - lift->transform->Position().y; };
+    const float stood = above();
+    float highest = 0;
+    InputEvents::SetAction("Jump");
+    for (int frame = 0; frame < 80; ++frame) {
+      world.Step();
+      highest = std::max(highest, above() - stood);
+    }
+    InputEvents::SetAction("Jump", 0);
+    EXPECT_NEAR(highest, 2.1f, 0.2f) << "from " << height;
+    EXPECT_NEAR(above(), stood, 0.2f);
+  }
+}
+
 /// It gets as fast as 8 metres a second.
 TEST_F(Player, IsSeenToStandOnALiftThatRises) {
   const auto& eye = player->cameraRig->transform;
