@@ -7,6 +7,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Collision.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/Console.h"
 #include "halvorn/Layers.h"
@@ -271,6 +272,16 @@ bool PlayerCharacter::IsThrottleMoving() const {
 float PlayerCharacter::SpeedAlong(Vector3 way) const {
   constexpr float kMost = 12;  // a dash is quicker, but only for a moment
   return std::clamp(Vector3::Dot(motor->Velocity(), way), 0.f, kMost);
+}
+
+Ref<Rigidbody> PlayerCharacter::Lift() const {
+  const auto floor = hub->Platform.Get();
+  return floor ? floor->GetComponent<Rigidbody>() : nullptr;
+}
+
+Vector3 PlayerCharacter::LiftVelocity() const {
+  const auto lift = Lift();
+  return lift ? lift->GetPointVelocity(transform->Position()) : Vector3::Zero;
 }
 
 bool PlayerCharacter::IsDashCoolingDown() const { return dashReadyTime > Time::time; }

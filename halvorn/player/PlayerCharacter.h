@@ -15,6 +15,7 @@
 
 namespace engine {
 class Camera;
+class Rigidbody;
 struct ControllerColliderHit;
 }  // namespace engine
 
@@ -251,6 +252,10 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   /// Metres a second that he goes that way. What leaves his hand has them, too, or he would run
   /// past it.
   float SpeedAlong(Vector3 way) const;
+  /// A lift or a turning floor that takes him along, also while he hops on it; none elsewhere.
+  Ref<Rigidbody> Lift() const;
+  /// How fast that goes where he stands.
+  Vector3 LiftVelocity() const;
   /// Throws him where the eye looks, or to another side of it: x to the right, y forward.
   void ApplyDashImpulse(float force, Vector2 direction = {0, 1}) { flight_.Push(force, direction); }
 

@@ -94,6 +94,7 @@ void Projectile::Launch() {
     flight_.speedOverride = Random::Range(weapon.projectileSpeedMin, weapon.projectileSpeedMax);
   flight_.rampSpeed = weapon.rampStartSpeed + (weapon.Ripens() ? 0 : SpeedOfOwner());
   flight_.speed = weapon.accelerate ? flight_.rampSpeed : LaunchSpeed();
+  if (weapon.accelerate && !weapon.Ripens()) BeginRide();
   flight_.launchVelocity = flight_.lastVelocity = transform->Forward() * LaunchSpeed();
   SetVelocity(transform->Forward() * flight_.speed);
   if (body_) body_->drag = weapon.projectileDrag;
@@ -351,10 +352,8 @@ void Projectile::FlySteered(float seconds) {
   if (!body_ && weapon_->homing) Steer(seconds);
   UpdateSpeed(seconds);
   if (weapon_->spiral) Spiral(seconds);
-  const float slowness = 1 - Mathf::InverseLerp(flight_.rampSpeed, LaunchSpeed(), flight_.speed);
-  const Vector3 ride =
-      flight_.lift ? flight_.lift->GetPointVelocity(transform->Position()) : Vector3::Zero;
-  SetVelocity(transform->Forward() * flight_.speed + ride * slowness);
+  const Vector3 ride = Ride();
+  SetVelocity(transform->Forward() * flight_.speed + ride);
   if (!body_) Fly(seconds);
 }
 
@@ -388,6 +387,23 @@ float Projectile::SpeedOfOwner() const {
   return player && owner_ == player->body ? player->SpeedAlong(transform->Forward()) : 0;
 }
 
+/// A lift that he stands on would rise into what is still slow.
+void Projectile::BeginRide() {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || owner_ != player->body || generation > 0) return;
+  flight_.lift = player->Lift();
+  if (flight_.lift) flight_.aim = AimPoint();
+}
+
+/// How fast the lift still takes it along. What leaves a weapon flies where he aimed all the same.
+Vector3 Projectile::Ride() {
+  const float slowness = 1 - Mathf::InverseLerp(0, LaunchSpeed(), flight_.speed);
+  if (!flight_.lift || slowness <= 0) return Vector3::Zero;
+  const Vector3 place = transform->Position();
+  if (weapon_->Ripens() && !flight_.target) Turn(Quaternion::LookRotation(flight_.aim - place));
+  return flight_.lift->GetPointVelocity(place) * slowness;
+}
+
 void Projectile::UpdateSpeed(float seconds) {
   const WeaponItem& weapon = *weapon_;
   if (!weapon.accelerate) return;
@@ -409,6 +425,7 @@ void Projectile::UpdateSpeed(float seconds) {
 void Projectile::LeaveHand() {
   transform->SetParent({});
   flight_.rampSpeed += SpeedOfOwner();
+  BeginRide();
   if (!owner_) return;
   const Vector3 body = owner_->GetAimTransform()->Position();
   if (SceneObjectUtility::IsLineBlocked(body, transform->Position())) transform->SetPosition(body);

@@ -70,8 +70,6 @@ class Projectile : public Behaviour, public PoolHooks {
   void Setup(Ref<WeaponItem> weapon, Ref<WeaponController> controller);
   void Launch();
   void SetSpeedOverride(float speed) { flight_.speedOverride = speed; }  ///< -1 for none
-  /// It was let go from there, and goes along until it is fast itself.
-  void RideOn(Ref<Rigidbody> lift) { flight_.lift = lift; }
   /// Nothing below that root is in its way.
   void PassThrough(Ref<Transform> root);
   /// It is one of the few that its weapon may have in the air.
@@ -120,9 +118,10 @@ class Projectile : public Behaviour, public PoolHooks {
     Vector3 launchVelocity, lastVelocity;
     Quaternion lastRotation;  ///< with a Rigidbody, as the next one
     Vector3 lastSpin;
-    Vector3 wake;     ///< the last of its way, if it flew straight and met nothing
-    float speed = 0;  ///< along its nose, for those that steer
-    Ref<Rigidbody> lift;
+    Vector3 wake;         ///< the last of its way, if it flew straight and met nothing
+    float speed = 0;      ///< along its nose, for those that steer
+    Ref<Rigidbody> lift;  ///< from which it was let go: it goes along until it is fast itself
+    Vector3 aim;          ///< what he looked at then
     float speedOverride = -1;
     Vector3 scale;
     bool isGrown = false;
@@ -171,6 +170,8 @@ class Projectile : public Behaviour, public PoolHooks {
   void Grow();
   float Ripen();
   float SpeedOfOwner() const;
+  void BeginRide();
+  Vector3 Ride();
   void UpdateSpeed(float seconds);
   void LeaveHand();
   void Spiral(float seconds);

@@ -84,12 +84,6 @@ static Vector3 RoomFor(Vector3 from, Vector3 way) {
   return way * Mathf::Min(1.f, room / length);
 }
 
-/// A lift or a turning floor that takes him along; may be none.
-static Ref<Rigidbody> LiftOf(const PlayerCharacter& player) {
-  const auto floor = player.hub->Platform.Get();
-  return floor ? floor->GetComponent<Rigidbody>() : nullptr;
-}
-
 void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const auto hud = HudManager::Instance();
@@ -109,11 +103,9 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
   // He stands right before a wall, and would press it through.
   SceneObjectUtility::IgnoreCollisions(device, player.gameObject);
-  const auto lift = LiftOf(player);
-  const Vector3 ride = lift ? lift->GetPointVelocity(player.transform->Position()) : Vector3::Zero;
   if (const auto body = device->GetComponent<Rigidbody>())
     body->SetVelocity(eye.Forward() * (gadget.throwSpeed + player.SpeedAlong(eye.Forward())) +
-                      ride);
+                      player.LiftVelocity());
   if (gadget.throwSpeed > 0) {  // the whole arm goes along
     SoundEventManager::PostEvent("Gadget_Thrown", gameObject);
     player.cameraRig->Punch(0.8f, 0.6f);
@@ -124,8 +116,8 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
     shot->ignoresPlayer = gadget.deviceIgnoresPlayer;
     shot->Setup(gadget.deviceWeapon, this);
     shot->Launch();
-    shot->RideOn(lift);
-    if (lift) SceneObjectUtility::IgnoreCollisions(device, lift->gameObject);  // which rises on
+    if (const auto lift = player.Lift())
+      SceneObjectUtility::IgnoreCollisions(device, lift->gameObject);  // which rises on
   }
   if (gadget.waitsForTrigger) {
     placedGadget_ = device;

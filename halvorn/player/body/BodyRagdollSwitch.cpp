@@ -13,6 +13,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/body/FirstPersonBodyAnimator.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -68,9 +69,7 @@ void BodyRagdollSwitch::OnStart_Dead() {
   constexpr float kFastest = 8;                   // metres a second, also out of a dash
   const Vector3 velocity = hub_->Velocity.Get();  // before he stops walking
   speedBefore_ = Vector3::ClampMagnitude(velocity, kFastest);
-  const auto floor = hub_->Platform.Get();
-  if (const auto lift = floor ? floor->GetComponent<Rigidbody>() : nullptr)
-    speedBefore_ += lift->GetPointVelocity(transform->Position());
+  if (const auto player = PlayerCharacter::Instance()) speedBefore_ += player->LiftVelocity();
   SetRagdoll(true);
   for (const Part& part : parts_) {
     if (!part.body) continue;

@@ -138,6 +138,20 @@ TEST_F(ShotParts, AHeronTurnsToWhomItCanHurt) {
   EXPECT_LT(open->health, 95);
 }
 
+TEST_F(ShotParts, AHeronHitsWhatItIsAimedAtFromALiftThatRises) {
+  const auto lift = world.Spawn("devices/lift")->transform->Find("Disc");
+  player->motor->SetPosition({0, 0.6f, 0.8f});
+  Take("weapons/heron");
+  for (int frame = 0; frame < 600 && lift->Position().y < 10; ++frame) world.Step();
+  ASSERT_GT(lift->Position().y, 9);
+  const auto crate = Target({0, 10, 8}, 100);
+  InputEvents::SetAction("Fire1");
+  for (int frame = 0; frame < 40; ++frame) Aim(crate->transform->Position());
+  InputEvents::SetAction("Fire1", 0);
+  EXPECT_LT(crate->health, 95);
+  EXPECT_EQ(player->HealthFraction(), 1) << "the disc rose into it";
+}
+
 TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   Take("weapons/stork");
   const auto machine = Target({0, 0.6f, 30}, 100, Layer::Actor);
