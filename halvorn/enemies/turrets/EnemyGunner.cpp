@@ -36,11 +36,7 @@ void EnemyGunner::Start() {
   if (!tracker_) Log::Error("A gunner finds nobody without a TargetTracker", this);
   if (pivot) restRotation_ = pivot->transform->LocalRotation();
   if (!weapon) weapon = GetComponent<WeaponController>();
-  if (!weapon) {
-    if (range > 0 && !holdFire)
-      Log::Error("A gunner fires nothing without a WeaponController", this);
-    return;
-  }
+  if (!weapon) return;
   if (weapon->HasNoItem()) Log::Error("A gunner's weapon has no heldItem to fire", this);
   weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
 }
