@@ -135,8 +135,12 @@ class ShopDeathTest : public testing::Test {
  protected:
   ShopDeathTest() { Application::SetPersistentDataPath(folder_); }
   ~ShopDeathTest() override {
-    std::filesystem::remove_all(folder_);
+    Forget();
     Application::SetPersistentDataPath("");
+  }
+  void Forget() const {
+    BackgroundWorker::FinishWrites();
+    std::filesystem::remove_all(folder_);
   }
   const std::string folder_ = Text(testing::TempDir(), "shop", getpid());
 };
@@ -531,7 +535,7 @@ TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
   constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {62, true}, {64, true}};
   ShopVisit();  // or each of those who are killed would have to build its meshes
   for (const auto& [frames, isWritten] : kMoments) {
-    std::filesystem::remove_all(folder_);
+    Forget();
     EXPECT_EXIT(BuyAndCrash(false, frames, isWritten), testing::ExitedWithCode(0), "");
     ShopVisit base;
     const auto pigeon = base.Item("pigeon");
@@ -547,7 +551,7 @@ TEST_F(ShopDeathTest, LosesNoKitWhenTheGameIsKilled) {
   constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {64, true}};
   ShopVisit();  // or each of those who are killed would have to build its meshes
   for (const auto& [frames, isWritten] : kMoments) {
-    std::filesystem::remove_all(folder_);
+    Forget();
     EXPECT_EXIT(BuyAndCrash(true, frames, isWritten), testing::ExitedWithCode(0), "");
     ShopVisit base;
     const auto fencer = Resources::Load<ContentCatalog>("characters/Fencer");
@@ -663,7 +667,7 @@ TEST_F(ShopDeathTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
 // Two gadgets that he has put away, and a third one in his pocket or bought for it.
 TEST_F(ShopDeathTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
   for (const char* inPocket : {"wasp", "rooster", "toad"}) {
-    std::filesystem::remove_all(folder_);
+    Forget();
     {
       ShopVisit base;
       auto& run = SaveManager::Run();
@@ -713,7 +717,7 @@ TEST_F(ShopDeathTest, KeepsWhatHeHasChangedBeforeHisLevelHoweverHeLeaves) {
     LevelManager::Instance()->gameplayActive = true;
     base.Player().SetupForMode(true);
     EXPECT_THAT(base.Held(), testing::ElementsAre("heron", "flock", "jay", "EmptyHand")) << way;
-    std::filesystem::remove_all(folder_);
+    Forget();
   }
 }
 
