@@ -49,10 +49,14 @@ void ButtonHint::ChooseRow() {
   constexpr float kGap = 4;
   const float up = (place.Height() + kGap) * static_cast<float>(row - std::exchange(row_, row));
   if (up != 0) ScreenLayoutUtility::SetAnchoredY(place, place.AnchoredPosition().y + up);
-  // Up there it has room above the other hand, and needs none of the middle.
+  // Up there it has room above the other hand, and needs none of the middle. Below it begins no
+  // further left than his hands do: his health stands there.
   RectTransform& name = *RectTransform::Of(*key);
   const float beyond = std::max(name.Width() - place.Width(), 0.f) / 2;
-  ScreenLayoutUtility::SetAnchoredX(name, row > 0 ? -beyond : 0);
+  const Rect room = PlaceOf(*this);
+  const float unit = (room.Max().x - room.x) / place.Width();  // pixels
+  const float lacking = (PlaceOf(*hand->Parent()).x - room.x) / unit + beyond;
+  ScreenLayoutUtility::SetAnchoredX(name, row > 0 ? -beyond : std::max(lacking, 0.f));
 }
 
 /// Somebody speaks while the game waits, and in a large display his words need that place.

@@ -4,6 +4,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
@@ -204,8 +205,11 @@ TEST_F(Display, LaysNoLongNameOfAKeyOverAnother) {
     keys->Add(action, AxisRange::Full, {static_cast<int>(chosen[i++])});
   }
   BindingGlyph::MarkAllDirty();
-  world.Run(1);
-  ExpectAllApart();
+  for (const float hitPoints : {10.f, 30.f}) {  // his health's disc grows with them
+    PlayerCharacter::Instance()->damageHandler->maxHealth = hitPoints;
+    world.Run(1);
+    ExpectAllApart();
+  }
 }
 
 TEST_F(Display, LaysNoNameBelowWhatIsSaid) {
