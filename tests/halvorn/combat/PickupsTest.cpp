@@ -42,6 +42,7 @@ TEST_F(Pickups, HealWhoNeedsItAndComeBack) {
   const auto heal = Make<HealPickup>({0, 1, 20});
   heal->respawnTime = 2;
   float& health = player->damageHandler->health;
+  player->damageHandler->maxHealth = health = 10;
   GoTo(20);
   EXPECT_FALSE(heal->IsTaken()) << "he was well";
   health = 9.5f;

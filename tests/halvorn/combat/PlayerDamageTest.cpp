@@ -26,6 +26,7 @@ namespace {
 
 class PlayerDamage : public Arena {
  protected:
+  PlayerDamage() { health->maxHealth = health->health = 10; }  // whoever he goes as
   void Hit(float amount, Ref<Transform> by = {}) {
     health->ApplyDamage({.amount = amount, .instigator = by});
     world.Step();

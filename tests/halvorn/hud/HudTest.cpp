@@ -155,7 +155,7 @@ TEST_F(Hud, ForgetsAFadeWhenTheNextOneBegins) {
 TEST_F(Hud, HealthLeavesATrail) {
   const auto bar = hud->GetComponentInChildren<HudValueBar>();
   const auto health = player->GetComponentInChildren<HealthComponent>();
-  health->health = health->maxHealth;
+  health->health = health->maxHealth = 10;
   world.Run(3);
   EXPECT_FLOAT_EQ(bar->valueRing->FillAmount(), 1);
   health->health = health->maxHealth * 0.77f;

@@ -649,7 +649,7 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EndByForce();  // before he has seen the result
   EXPECT_TRUE(SteamClient::IsAchieved(met));
   EXPECT_TRUE(SteamClient::IsAchieved("ALL_OBJECTIVES"));
-  EXPECT_EQ(Player().damageHandler->health, 5) << "he has rested as if he had stayed";
+  EXPECT_EQ(Player().damageHandler->HealthFraction(), 0.5f) << "he has rested as if he had stayed";
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 2);
   EXPECT_GE(SaveManager::Instance()->profile.currency, 5 + reward);
   Hold(KeyCode::F, 0.1f);

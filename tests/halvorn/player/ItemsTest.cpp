@@ -48,6 +48,7 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   gadget->damageBonus = 0.5f;
   gadget->hitPointBonus = 4;
   gadget->noiseReduction = 0.5f;
+  const float usual = player->damageHandler->maxHealth;
   player->RemoveCarriedItem(gadget);  // which he hasn't got
   EXPECT_EQ(player->body->damageFactor, 1);
 
@@ -56,15 +57,15 @@ TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
   EXPECT_EQ(player->AcquireItem(gadget), 1);
   EXPECT_EQ(player->GetItemAt(place)->HeldGadget(), gadget);
   EXPECT_EQ(player->body->damageFactor, 1.5f);
-  EXPECT_EQ(player->damageHandler->maxHealth, 14);
+  EXPECT_EQ(player->damageHandler->maxHealth, usual + 4);
   EXPECT_EQ(player->NoiseFactor(), 0.5f);
   player->AssignProfile(player->characterDefinition);  // he may choose his kit after that
-  EXPECT_EQ(player->damageHandler->maxHealth, 14);
+  EXPECT_EQ(player->damageHandler->maxHealth, usual + 4);
 
   player->RemoveCarriedItem(gadget);
   EXPECT_FALSE(player->GetItemAt(place));
   EXPECT_EQ(player->body->damageFactor, 1);
-  EXPECT_EQ(player->damageHandler->maxHealth, 10);
+  EXPECT_EQ(player->damageHandler->maxHealth, usual);
   EXPECT_EQ(player->NoiseFactor(), 1);
 }
 

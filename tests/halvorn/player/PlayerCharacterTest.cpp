@@ -277,7 +277,7 @@ TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
     EXPECT_FALSE(player->runMode);
     EXPECT_TRUE(player->viewLocked) << "he reads the board";
     player->SetupForMode(true);
-    EXPECT_EQ(player->damageHandler->health, isWon ? 5 : 10) << "half of it at least";
+    EXPECT_EQ(player->damageHandler->HealthFraction(), isWon ? 0.5f : 1) << "half of it at least";
     EXPECT_EQ(Belongings(), isWon ? last : first);
   }
 }

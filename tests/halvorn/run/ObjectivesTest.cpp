@@ -341,6 +341,7 @@ TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
   level.choice.modifiers = {level.Set("unhurt")};
   PlayerCharacter::LevelStarted.Raise();
   const auto health = PlayerCharacter::Instance()->damageHandler;
+  health->maxHealth = health->health = 10;
   health->ApplyDamage({.amount = 1.2f});
   EXPECT_EQ(health->SeenHealth(), 8.5f);
   const RunModifier& objective = level.choice.modifiers[0];
