@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <set>
+#include <span>
 
 #include "engine/base/Application.h"
 #include "engine/base/AtStart.h"
@@ -85,6 +86,9 @@ static bool IsEmpty(const Kind& kind, const void* value) {
       return kind.listSize(value) == 0;
     case Kind::kText:
       return static_cast<const std::string*>(value)->empty();
+    case Kind::kFloats:
+      return std::ranges::all_of(std::span(static_cast<const float*>(value), kind.count),
+                                 [](float number) { return number == 0; });
     default:
       return false;
   }

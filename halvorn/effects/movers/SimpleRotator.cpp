@@ -1,22 +1,13 @@
 #include "halvorn/effects/movers/SimpleRotator.h"
 
-#include "engine/base/AtStart.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 
 namespace halvorn {
 
 DESCRIBE(SimpleRotator, FIELDS(axis, baseSpeed, localSpace, rotating),
-         CALLS(Stop, Resume, SetSpeed, SetBaseSpeed, EnableRotation, DisableRotation))
-
-static std::string WhyItStands(const Component& component) {
-  const auto* rotator = dynamic_cast<const SimpleRotator*>(&component);
-  return rotator && rotator->axis == Vector3::Zero
-             ? "SimpleRotator can't do without \"axis\", in degrees a second"
-             : "";
-}
-AT_START(AlsoCheck(&WhyItStands));
+         CALLS(Stop, Resume, SetSpeed, SetBaseSpeed, EnableRotation, DisableRotation),
+         MUST_HAVE(axis))
 
 void SimpleRotator::Stop() {
   if (enabled()) speed_ = 0;

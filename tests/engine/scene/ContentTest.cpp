@@ -403,13 +403,14 @@ DESCRIBE(TurningCoin)
 class Clapper : public Behaviour {
  public:
   Ref<GameObject> rope;
+  Vector3 swing = Vector3::Right;
 
  protected:
   void Awake() override { Log::Warning("There is no wind"); }
 
   TYPE(Clapper, Behaviour)
 };
-DESCRIBE(Clapper, FIELDS(rope), NEEDS(TestBell), MUST_HAVE(rope))
+DESCRIBE(Clapper, FIELDS(rope, swing), NEEDS(TestBell), MUST_HAVE(rope, swing))
 
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
@@ -423,15 +424,16 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   Write("hall.prefab", R"({ "components": { "Doormat": {}, "BoxCollider": { "isTrigger": true } },
     "children": [{ "components": { "Doormat": {}, "BoxCollider": {} } },
                  { "components": { "TurningCoin": {} } },
-                 { "components": { "Clapper": { "rope": "#" }, "TestBell": {} } },
+                 { "components": { "Clapper": { "rope": "#", "swing": [0,0,0] }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#" } } },
                  { "components": { "Clapper": {}, "TestBell": {} } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
+  EXPECT_TRUE(log.Contains("assets/hall.prefab: line 4: Clapper can't do without \"swing\""));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 5: Clapper does nothing without a TestBell"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 6: Clapper can't do without \"rope\""));
-  EXPECT_EQ(log.Lines().size(), 5u);
+  EXPECT_EQ(log.Lines().size(), 6u);
 
   log.Clear();
   Write("sign.sprite", "{}");
