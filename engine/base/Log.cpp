@@ -26,6 +26,7 @@ struct ToldLine {
   Clock::time_point last;  ///< when it came
   int repeats = 0;         ///< that weren't told
 };
+constexpr std::chrono::seconds kPause{1};  ///< after it, the same counts as new
 constexpr std::size_t kRecentLines = 200;
 std::deque<ToldLine>& Kept() {
   static auto* kept = new std::deque<ToldLine>;  // statics may log as they die
@@ -48,10 +49,9 @@ std::string Plain(std::string_view text) {
   return plain;
 }
 
-/// What fails in every frame is told once, also where several things do so by turns; how often it
-/// came, when something else is said after its end.
-bool IsToldAlready(const LogLine& line, Clock::time_point now) {
-  constexpr std::chrono::seconds kPause{1};
+/// What fails in every frame is told once, also where several things do so by turns, and from then
+/// on only counted. False for what is new.
+bool CountRepeat(const LogLine& line, Clock::time_point now) {
   for (auto told = Kept().rbegin(); told != Kept().rend(); ++told) {
     const bool goesOn =
         told == Kept().rbegin() || (line.level != LogLevel::Info && now - told->last < kPause);
@@ -60,11 +60,15 @@ bool IsToldAlready(const LogLine& line, Clock::time_point now) {
     ++told->repeats;
     return true;
   }
+  return false;
+}
+
+/// How often each of them came, once it has ended.
+void TellRepeats(Clock::time_point now) {
   for (ToldLine& told : Kept())
     if (told.repeats && now - told.last >= kPause)
       std::fprintf(stderr, "(and %d more like this: %s)\n", std::exchange(told.repeats, 0),
                    Plain(told.line.text).c_str());
-  return false;
 }
 
 }  // namespace
@@ -95,7 +99,8 @@ static void Write(LogLevel level, std::string_view line, const Object* about,
   }
   LogLine next{level, std::move(text)};
   const auto now = Clock::now();
-  if (IsToldAlready(next, now)) return;
+  if (CountRepeat(next, now)) return;
+  TellRepeats(now);
   static constexpr const char* kMarks[] = {"", "warning: ", "error: "};
   std::fprintf(stderr, "%s%s\n", kMarks[static_cast<int>(level)], Plain(next.text).c_str());
   Kept().push_back({std::move(next), now});
