@@ -256,7 +256,7 @@ Vector3 HeldPhysicsObject::PlaceBeside() {
   return OffWalls(isBehindHim || IsBehindWall() ? HoldPlace() : place);
 }
 
-/// From there, too; but from before his eye if it would meet a wall on that way.
+/// The same place, but before his eye if it would meet a wall on its way from there.
 Vector3 HeldPhysicsObject::PlaceToThrow() {
   const Transform& hand = Hand();
   const Vector3 beside = PlaceBeside();

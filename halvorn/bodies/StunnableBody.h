@@ -31,8 +31,8 @@ struct IStunPartListener {
 /// IStunPartListener. Its routines would go on, so whoever has some ends them in FallStill.
 class StunPart : public Behaviour {
  public:
-  /// As it is switched off it puts out whatever shows or sounds only while it acts. Where its
-  /// object wakes without it, that has come back, and it does so again.
+  /// Puts out whatever shows or sounds only while it acts: as it is switched off, and again when
+  /// its object wakes while it stays off, since all that belongs to that comes back.
   virtual void FallStill() {}
 
  protected:

@@ -39,8 +39,7 @@ static bool IsStillToBeLearned() {
 }
 
 static float SkillHere() {
-  constexpr float kLenient =
-      -0.7f;  // hits take less than half of what is usual, and all have more time
+  constexpr float kLenient = -0.7f;  // hits take less than half as much, and all have more time
   const auto floor = FloorHere();
   if (!floor) return 0;
   return IsStillToBeLearned() ? std::min(floor->skill, kLenient) : floor->skill;

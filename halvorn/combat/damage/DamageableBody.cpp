@@ -74,8 +74,7 @@ void DamageableBody::Start() {
   if (breaksApart) Debris::Prepare(*destroyRoot_->gameObject);
   if (std::ranges::none_of(GetComponentsInChildren<Collider>(true), CanBeHit))
     Log::Error(
-        "Nothing can hit it without a collider on it or below that is no trigger, nor on the layer "
-        "of walls",
+        "Nothing can hit it without a collider, on it or below, that is no trigger and no wall",
         this);
   if (breakPrefab && breakPrefab->GetComponent<PooledObject>())
     ObjectPool::CreateInstance(breakPrefab, 1);

@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "engine/animation/Animation.h"
-#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
@@ -50,7 +49,6 @@ void WanderingCreature::Start() {
   body_ = GetComponent<Rigidbody>();
   fall_ = GetComponent<WalkerFall>();
   legs_ = GetComponent<WalkerBodyComponent>();
-  if (!body_ || !tracker_) Log::Error("It walks only with a Rigidbody and a TargetTracker", this);
   if (!eye) eye = transform;
   if (!landingProbe) landingProbe = transform;
   ground_ = {transform, eye, tracker_};

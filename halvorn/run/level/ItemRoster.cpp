@@ -42,8 +42,8 @@ static void TellOfUnknownTags(const std::vector<Ref<Room>>& rooms) {
                    room.Get());
 }
 
-/// Or the colour would stay as it was.
-static void TellOfUnknownCloth(const std::vector<Ref<Room>>& rooms) {
+/// Nothing would take on such a colour.
+static void TellOfUnknownPaints(const std::vector<Ref<Room>>& rooms) {
   std::vector<std::string> names;
   for (const Ref<Room>& room : rooms)
     for (const auto& shape : room->GetComponentsInChildren<MeshRenderer>(true)) {
@@ -86,7 +86,7 @@ void ItemRoster::Awake() {
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
     if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);
   TellOfUnknownTags(rosterModules);
-  TellOfUnknownCloth(rosterModules);
+  TellOfUnknownPaints(rosterModules);
 }
 
 std::vector<Ref<WorldItem>> ItemRoster::AllItems() const {
