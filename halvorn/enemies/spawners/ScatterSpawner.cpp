@@ -1,5 +1,6 @@
 #include "halvorn/enemies/spawners/ScatterSpawner.h"
 
+#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
@@ -22,7 +23,10 @@ DESCRIBE(ScatterSpawner,
                 foresight),
          MUST_HAVE(prefab, spawnPoints))
 
-void ScatterSpawner::Start() { timer_ = Random::Range(0.f, interval * 2 / 3); }
+void ScatterSpawner::Start() {
+  timer_ = Random::Range(0.f, interval * 2 / 3);
+  if (count <= 0 && foresight < 0) Log::Error("It spawns nothing without a count", this);
+}
 
 void ScatterSpawner::FixedUpdate() {
   const auto level = LevelManager::Instance();

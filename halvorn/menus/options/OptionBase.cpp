@@ -1,5 +1,6 @@
 #include "halvorn/menus/options/OptionBase.h"
 
+#include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
@@ -53,6 +54,7 @@ void OptionBase::Show(std::string_view name, std::string_view value) {
 
 void OptionArrowButton::Start() {
   const auto option = transform->Parent()->GetComponentInChildren<OptionBase>();
+  if (!option) return Log::Error("There is no option beside it to change", this);
   const auto button = GetComponent<Button>();
   button->onClick.RemoveAllListeners();
   if (increase)

@@ -4,6 +4,7 @@
 
 #include "engine/animation/Animation.h"
 #include "engine/animation/Animator.h"
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Collider.h"
@@ -73,6 +74,8 @@ void InteractableDevice::Awake() {
 }
 
 void InteractableDevice::Start() {
+  if (deviceType == Type::WayOut && !useVolume)
+    Log::Error("Nobody can open it without a useVolume", this);
   const bool isOpen = !usable_ && !opening_;
   if (isOpen && animator_) animator_->Play("Opening", 0, 1);
 }

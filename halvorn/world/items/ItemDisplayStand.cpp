@@ -33,7 +33,8 @@ namespace halvorn {
 
 DESCRIBE(ItemDisplayStand,
          FIELDS(kind, modelParent, placeholder, removeOnTake, colourRenderer, idleColour,
-                usedColour, materialRoot, usedMaterial, weapon, statItem))
+                usedColour, materialRoot, usedMaterial, weapon, statItem),
+         MUST_HAVE(modelParent))
 
 void ItemDisplayStand::Awake() {
   AnimatedSwitchable::Awake();
