@@ -106,7 +106,8 @@ Vector3 TargetTracker::TargetPoint() const {
 
 Vector3 TargetTracker::TargetVelocity() const {
   const auto player = target ? target->transform->Root()->GetComponent<PlayerCharacter>() : nullptr;
-  return player ? SpatialMath::Flatten(player->hub->Velocity.Get()) : Vector3::Zero;
+  return player ? SpatialMath::Flatten(player->hub->Velocity.Get() + player->LiftVelocity())
+                : Vector3::Zero;
 }
 
 /// His chest, that is: his feet may be hidden.

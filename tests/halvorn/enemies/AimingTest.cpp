@@ -5,6 +5,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/aiming/PieceAligner.h"
 #include "halvorn/enemies/aiming/PlayerFacingTurner.h"
@@ -57,6 +58,20 @@ TEST_F(Aiming, PiecesLookAtATargetOrAwayFromTheirMiddle) {
   petals->target = world.Create("Target", {12, 9, 0})->transform;
   world.Step();
   EXPECT_LT(Vector3::Angle(petal->transform->Forward(), Vector3::Up), 0.1f);
+}
+
+TEST_F(Aiming, KnowsWhereAFloorThatMovesTakesHimWhoStandsOnIt) {
+  const auto cabin = world.Spawn("modules/fair/cabin", {0, 40, 0})->transform->Find("Floor");
+  world.Run(0.1f);
+  player->motor->SetPosition(cabin->Position() + Vector3(0, 0.5f, 0.5f));
+  world.Run(0.5f);
+  const auto tracker =
+      world.Spawn("enemies/marksman/marksman", {0, 0, 30})->GetComponent<TargetTracker>();
+  tracker->SetTarget(player->body);
+  const float from = Position().x, expected = tracker->TargetVelocity().x * 0.4f;
+  world.Run(0.4f);
+  EXPECT_GT(std::abs(expected), 0.4f);
+  EXPECT_NEAR(Position().x - from, expected, 0.1f);
 }
 
 TEST_F(Aiming, AGunnerHoldsStillForAMomentAfterEachShot) {
