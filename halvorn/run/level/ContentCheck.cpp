@@ -233,6 +233,27 @@ void CheckKit(ContentCatalog& kit, const Names& deeds) {
     ExpectKnown(*legs, legs->rigState, "profile in player/player.prefab called", StateNames());
 }
 
+void CheckObjective(RunModifierDefinition& objective, const Names& machinesAndThings) {
+  ExpectText(objective, "titleText", objective.titleText);
+  ExpectNoNegatives(objective);
+  if (const auto* kind = dynamic_cast<const ActorTypeDefinition*>(&objective)) {
+    for (const NamedRewardFactor& each : kind->nameFactors)
+      ExpectKnown(objective, each.name, "machine called", machinesAndThings);
+    if (kind->counted && kind->mode == ActorTypeDefinition::Spare && !kind->weapon)
+      Resources::TellFault(objective, "counted",
+                           "Some are enough only with the mode Eliminate: he is to spare all");
+  }
+  if (objective.OnlyForbids() && !objective.completeAtLevelEnd)
+    Resources::TellFault(objective, "type", "Nobody can meet it without completeAtLevelEnd");
+  if (const auto* kind = dynamic_cast<const DamageTotalDefinition*>(&objective))
+    if (!kind->completeOnTotal && !kind->failOverTotal)
+      Resources::TellFault(objective, "type",
+                           "No damage counts for it without completeOnTotal or failOverTotal");
+  if (const auto* kind = dynamic_cast<const ContentEntryDefinition*>(&objective))
+    if (kind->comboMode && kind->comboWindow <= 0)
+      Resources::TellFault(objective, "comboMode", "Nobody can meet it without a comboWindow");
+}
+
 void CheckRegistry(const Names& machinesAndThings) {
   const ItemRegistry& registry = *ItemRegistry::Instance();
   const Names deeds = DeedNames();
@@ -253,26 +274,8 @@ void CheckRegistry(const Names& machinesAndThings) {
   const ContentRollSettings& settings = *ContentRollSettings::Instance();
   for (const std::string& name : settings.initialDiscoveries)
     ExpectKnown(settings, name, "kit in characters/ called", kits);
-  for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions)) {
-    ExpectText(objective, "titleText", objective.titleText);
-    ExpectNoNegatives(objective);
-    if (const auto* kind = dynamic_cast<const ActorTypeDefinition*>(&objective)) {
-      for (const NamedRewardFactor& each : kind->nameFactors)
-        ExpectKnown(objective, each.name, "machine called", machinesAndThings);
-      if (kind->counted && kind->mode == ActorTypeDefinition::Spare && !kind->weapon)
-        Resources::TellFault(objective, "counted",
-                             "Some are enough only with the mode Eliminate: he is to spare all");
-    }
-    if (objective.OnlyForbids() && !objective.completeAtLevelEnd)
-      Resources::TellFault(objective, "type", "Nobody can meet it without completeAtLevelEnd");
-    if (const auto* kind = dynamic_cast<const DamageTotalDefinition*>(&objective))
-      if (!kind->completeOnTotal && !kind->failOverTotal)
-        Resources::TellFault(objective, "type",
-                             "No damage counts for it without completeOnTotal or failOverTotal");
-    if (const auto* kind = dynamic_cast<const ContentEntryDefinition*>(&objective))
-      if (kind->comboMode && kind->comboWindow <= 0)
-        Resources::TellFault(objective, "comboMode", "Nobody can meet it without a comboWindow");
-  }
+  for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions))
+    CheckObjective(objective, machinesAndThings);
   constexpr std::string_view kFile = "settings/ItemRegistry.asset";
   ExpectListed<ContentCatalog>("characters", kFile,
                                {&registry.characters, &registry.extraCharacters});
