@@ -399,8 +399,10 @@ void Projectile::BeginRide() {
 Vector3 Projectile::Ride() {
   const float slowness = 1 - Mathf::InverseLerp(0, LaunchSpeed(), flight_.speed);
   if (!flight_.lift || slowness <= 0) return Vector3::Zero;
-  const Vector3 place = transform->Position();
-  if (weapon_->Ripens() && !flight_.target) Turn(Quaternion::LookRotation(flight_.aim - place));
+  constexpr float kThere = 1;  // metres; past what he aimed at it would turn round and come back
+  const Vector3 place = transform->Position(), way = flight_.aim - place;
+  if (weapon_->Ripens() && !flight_.target && Vector3::Dot(way, transform->Forward()) > kThere)
+    Turn(Quaternion::LookRotation(way));
   return flight_.lift->GetPointVelocity(place) * slowness;
 }
 

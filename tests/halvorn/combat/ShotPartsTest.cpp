@@ -152,6 +152,22 @@ TEST_F(ShotParts, AHeronHitsWhatItIsAimedAtFromALiftThatRises) {
   EXPECT_EQ(player->HealthFraction(), 1) << "the disc rose into it";
 }
 
+TEST_F(ShotParts, AHeronFliesOnFromALiftWhenWhomItIsAimedAtHasFallen) {
+  const auto lift = world.Spawn("devices/lift")->transform->Find("Disc");
+  player->motor->SetPosition({0, 0.6f, 1.2f});
+  Take("weapons/heron");
+  for (int frame = 0; frame < 600 && lift->Position().y < 8; ++frame) world.Step();
+  const auto crate = Target({0, lift->Position().y + 4, 5}, 100);
+  InputEvents::SetAction("Fire1");
+  for (int frame = 0; frame < 16; ++frame) Aim(crate->transform->Position());
+  InputEvents::SetAction("Fire1", 0);
+  Object::Destroy(crate->gameObject);
+  world.Run(0.6f);
+  const auto shot = Object::FindObjectOfType<Projectile>();
+  ASSERT_TRUE(shot) << "it turned round and struck the lift";
+  EXPECT_GT(shot->transform->Position().z, 10);
+}
+
 TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   Take("weapons/stork");
   const auto machine = Target({0, 0.6f, 30}, 100, Layer::Actor);
