@@ -158,6 +158,7 @@ TEST(Anything, MayBeDamaged) {
   for (const char* folder : {"enemies", "gadgets", "devices", "props", "great"})
     for (const auto& prefab : Resources::LoadAll<GameObject>(folder)) prefabs.push_back(prefab);
   for (int i = 0; i < kCases; ++i) {
+    if (i % 10 == 0) SceneManager::LoadSceneNow("range");  // or all they leave there slows it down
     const auto place = GameObject::Create("Place");
     place->SetActive(false);  // it wakes up with its damage
     const auto thing = Object::Instantiate(prefabs[dice.Range(0, static_cast<int>(prefabs.size()))],
