@@ -152,8 +152,6 @@ TEST(Anything, MayBeDamaged) {
   RandomStream dice(seed);
   LogCapture quiet;
   World world;
-  SceneManager::LoadSceneNow("range");
-  world.Step();
   std::vector<Ref<GameObject>> prefabs;
   for (const char* folder : {"enemies", "gadgets", "devices", "props", "great"})
     for (const auto& prefab : Resources::LoadAll<GameObject>(folder)) prefabs.push_back(prefab);
