@@ -1,17 +1,20 @@
-// Seven films. Whatever they do, gold still leads on, cream is his and cyan a machine's.
+// Seven films. Whatever they do, what leads on keeps its colour, and cyan is a machine's.
 #include "picture.glsl"
 
 uniform vec4 tones = vec4(0.05, 0.2, 4, 0);  // softness, share of the picture, number
 uniform vec4 dots = vec4(0.2, 18, 0, 0);     // share of the paper, number across a tenth of the height
 uniform float fineness = 1;                  // pixels that stand for one
+uniform vec4 leading = vec4(1, 0.8, 0.5, 1);   // what leads on in this place
 
 #ifdef FRAGMENT
 const vec3 kInk = vec3(0.106, 0.075, 0.271), kPaper = vec3(1, 0.953, 0.816);
 
-// How much a colour means: bright cyan, gold and cream do.
+// How much a colour means: bright cyan does, and the place's own gold, but not its walls and haze.
 float MeaningOf(vec3 color) {
-  float cyan = min(color.g, color.b) - color.r, gold = min(color.r, color.g * 1.15) - color.b;
-  return smoothstep(0.16, 0.34, max(cyan, gold)) * smoothstep(0.5, 0.75, max(color.g, color.r));
+  float most = max(max(color.r, color.g), max(color.b, 0.01));
+  float gold = smoothstep(0.2, 0.12, distance(color / most, leading.rgb));
+  float cyan = smoothstep(0.16, 0.34, min(color.g, color.b) - color.r);
+  return max(cyan, gold) * smoothstep(0.5, 0.75, most);
 }
 vec4 Kept(vec3 filtered, vec3 color) { return vec4(mix(filtered, color, MeaningOf(color)), 1); }
 

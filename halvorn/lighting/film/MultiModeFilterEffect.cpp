@@ -1,5 +1,6 @@
 #include "halvorn/lighting/film/MultiModeFilterEffect.h"
 
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 
 namespace halvorn {
@@ -16,6 +17,9 @@ void MultiModeFilterEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture>
                                    Material& material) {
   material.SetVector("tones", {tunableA, tunableB, Mathf::Max(tunableC, 2.0f), 0});
   material.SetVector("dots", {twoParameterA, Mathf::Max(twoParameterB, 1.0f), 0, 0});
+  const Color leading = Palette::Find("path");
+  const float most = Mathf::Max(Mathf::Max(leading.r, leading.g), leading.b);
+  material.SetVector("leading", Vector4(leading) / most);
   material.SetFloat("fineness", static_cast<float>(Fineness(*source)));
   if (variant == FilterVariant::TwoParameter && twoParameterAlternate)
     return Graphics::Blit(source, target, &material, FilterPass::kInk);

@@ -4,6 +4,7 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Json.h"
 #include "halvorn/lighting/film/BlurEffects.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
@@ -174,6 +175,19 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
     Object::DestroyImmediate(effect);
   }
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
+}
+
+/// In the Kiln all haze is as orange as a trail elsewhere.
+TEST_F(Film, KeepsWhatLeadsOnInEachPlaceAlone) {
+  camera->transform->SetEulerAngles({0, 180, 0});
+  AddEffect("MultiModeFilterEffect", R"({ "variant": "PresetB" })");
+  for (const char* place : {"", "violet", "ochre"}) {
+    Palette::UseKey(place, camera);
+    camera->backgroundColor = Palette::Find("path");
+    EXPECT_GT(Colours(Show()), 60) << place;
+    camera->backgroundColor = Palette::Find("haze2");
+    EXPECT_LT(Colours(Show()), 20) << place;
+  }
 }
 
 TEST_F(Film, LeavesThePictureAloneWithoutATextureOrASize) {
