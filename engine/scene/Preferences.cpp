@@ -3,9 +3,11 @@
 #include <map>
 
 #include "engine/base/Application.h"
+#include "engine/base/AtStart.h"
 #include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
+#include "engine/scene/Frame.h"
 #include "engine/scene/Json.h"
 
 namespace engine {
@@ -13,6 +15,7 @@ namespace {
 
 struct Store {
   bool isRead = false;
+  bool isStored = true;  ///< as it is now
   std::map<std::string, std::string> texts;
 };
 Static<Store> store;
@@ -32,12 +35,19 @@ std::map<std::string, std::string>& Texts() {
 }
 
 void Write() {
+  store->isStored = false;
   try {
     File::Write(Path(), ToJsonText(store->texts));
+    store->isStored = true;
   } catch (const FileError& fault) {
     Log::Error(fault.what());
   }
 }
+
+// The disk was full, and may have room by now.
+AT_START(Frame::On(Frame::kOver, [] {
+  if (!store->isStored) Write();
+}));
 
 }  // namespace
 

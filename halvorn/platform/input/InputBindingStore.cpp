@@ -1,6 +1,7 @@
 #include "halvorn/platform/input/InputBindingStore.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 
 namespace halvorn {
@@ -31,6 +32,10 @@ void InputBindingStore::Load() {
   });
   storage = store;
   InputDataStore::Load();
+}
+
+void InputBindingStore::OnApplicationQuit() {
+  if (BackgroundWorker::HasFailedWrites()) storage->Save();  // there may be room by now
 }
 
 }  // namespace halvorn

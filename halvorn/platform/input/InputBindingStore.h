@@ -13,6 +13,7 @@ class InputBindingStore : public InputDataStore {
 
  protected:
   void Awake() override { Load(); }
+  void OnApplicationQuit() override;
 
  private:
   TYPE(InputBindingStore, InputDataStore)

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 
 #include "engine/World.h"
@@ -10,6 +12,10 @@
 #include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Screen.h"
+#include "engine/input/ControllerMap.h"
+#include "engine/input/InputDataStore.h"
+#include "engine/input/InputKit.h"
+#include "engine/input/InputPlayer.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -69,6 +75,36 @@ TEST_F(RestartDeathTest, FindsEverythingAsAnotherProcessLeftIt) {
   EXPECT_TRUE(saves->HasRunInProgress());
   EXPECT_EQ(saves->statistics.Get("jumps"), 7);
   EXPECT_EQ(log.Count(LogLevel::Warning) + log.Count(LogLevel::Error), 0);
+}
+
+/// All that he can do with the first of his maps.
+InputBindings Keys() { return InputKit::Player()->Maps().front()->Write(); }
+
+void MakeRoomBeforeLeaving() {
+  World world;
+  Start();
+  BackgroundWorker::FinishWrites();
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit room;
+  getrlimit(RLIMIT_FSIZE, &room);
+  const rlimit full{0, room.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  Localizer::SetLanguage("German");
+  InputKit::Player()->Maps().front()->Read({{"Jump", {"K"}}});
+  InputDataStore::Current()->Save();
+  SaveManager::Instance()->AddCurrency(12);
+  BackgroundWorker::FinishWrites();
+  setrlimit(RLIMIT_FSIZE, &room);
+  Frame::Quit();
+}
+
+TEST_F(RestartDeathTest, FindsWhatTheDiskHadNoRoomForAtFirst) {
+  EXPECT_EXIT((MakeRoomBeforeLeaving(), std::_Exit(0)), testing::ExitedWithCode(0), "");
+
+  World world;
+  EXPECT_EQ(Start()->profile.currency, 12);
+  EXPECT_EQ(Localizer::CurrentLanguage(), "German");
+  EXPECT_EQ(Keys()["Jump"], std::vector<std::string>{"K"});
 }
 
 TEST_F(RestartDeathTest, KeepsARunAsItIsWhileASceneIsTriedByItself) {
