@@ -90,24 +90,37 @@ void CurveChildBinder::OnFieldsChanged() {
 
 void CurveChildBinder::Rebuild() {
   CurveChain::Rebuild();
-  bound_ = transform->Children().size();
+  ForgetWhatIsGone();
+  const std::vector<Transform*>& children = transform->Children();
+  riders_.assign(children.begin(), children.end());
 }
 
-void CurveChildBinder::KitUpdate(float dt) {
-  CurveChain::KitUpdate(dt);
-  const std::vector<Transform*>& children = transform->Children();
-  const std::size_t count = points.empty() ? 0 : std::min(bound_, children.size());
+/// Or the next one would take its place on the curve.
+void CurveChildBinder::ForgetWhatIsGone() {
   // Data may hold some of the three lists alone.
   const std::size_t known =
       std::min({nearestPoint.size(), positionOffsets.size(), rotationOffsets.size()});
   nearestPoint.resize(known);
   positionOffsets.resize(known);
   rotationOffsets.resize(known);
-  while (nearestPoint.size() < count) Bind(*children[nearestPoint.size()]);
-  for (std::size_t i = 0; i < count; ++i) {
+  for (std::size_t i = riders_.size(); i-- > 0;) {
+    if (riders_[i] && riders_[i]->Parent() == transform) continue;
+    riders_.erase(riders_.begin() + i);
+    if (i >= nearestPoint.size()) continue;
+    nearestPoint.erase(nearestPoint.begin() + i);
+    positionOffsets.erase(positionOffsets.begin() + i);
+    rotationOffsets.erase(rotationOffsets.begin() + i);
+  }
+}
+
+void CurveChildBinder::KitUpdate(float dt) {
+  CurveChain::KitUpdate(dt);
+  ForgetWhatIsGone();
+  while (nearestPoint.size() < riders_.size()) Bind(*riders_[nearestPoint.size()]);
+  for (std::size_t i = 0; i < riders_.size(); ++i) {
     const int at = std::clamp(nearestPoint[i], 0, static_cast<int>(points.size()) - 1);
-    children[i]->SetPositionAndRotation(points[at] + rotations[at] * positionOffsets[i],
-                                        rotations[at] * rotationOffsets[i]);
+    riders_[i]->SetPositionAndRotation(points[at] + rotations[at] * positionOffsets[i],
+                                       rotations[at] * rotationOffsets[i]);
   }
 }
 

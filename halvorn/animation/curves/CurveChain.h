@@ -58,9 +58,10 @@ class CurveChildBinder : public CurveChain {
   void Rebuild() override;
 
  private:
+  void ForgetWhatIsGone();
   void Bind(const Transform& child);
 
-  std::size_t bound_ = 0;  ///< children that ride; later ones wait for the next Rebuild
+  std::vector<Ref<Transform>> riders_;  ///< later children wait for the next Rebuild
 
   TYPE(CurveChildBinder, CurveChain)
 };

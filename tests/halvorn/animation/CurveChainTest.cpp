@@ -43,6 +43,25 @@ TEST(CurveChain, CarriesWhatLiesBesideIt) {
   EXPECT_NEAR(Vector3::Distance(rider->Position(), {0, 0.5f, 4}), 0, 0.001f);
 }
 
+TEST(CurveChain, LeavesTheOthersWhereTheyHangWhenOneIsShotOff) {
+  World world;
+  const auto curve = world.Create<CurveChildBinder>();
+  curve->SetTarget({4, 0, 0}, Quaternion::Identity);
+  std::vector<Ref<Transform>> lamps;
+  for (const float x : {1.f, 2.f, 3.f}) {
+    lamps.push_back(GameObject::Create("Lamp", curve->transform)->transform);
+    lamps.back()->SetPosition({x, -0.5f, 0});
+  }
+  world.Step();
+  Object::Destroy(lamps[0]->gameObject);
+  lamps[1]->SetParent({});
+  world.Step();
+  curve->MarkDirty();
+  world.Step();
+  EXPECT_NEAR(lamps[1]->Position().x, 2, 0.001f);
+  EXPECT_NEAR(lamps[2]->Position().x, 3, 0.001f);
+}
+
 TEST(TubeMeshChain, HasItsSkinOutside) {
   World world;
   const auto tube = world.Create<TubeMeshChain>({1, 0, 0});
