@@ -128,6 +128,8 @@ void RunRecord::Clamp() {
   constexpr int kMost = 100'000'000;  // nobody comes that far, and further ones have no map
   floor = std::clamp(floor, 1, kMost);
   seed = std::clamp(seed, -kMost, kMost);
+  // He gives them back as he leaves his level, and would owe what he never had.
+  foundCurrency = std::clamp(foundCurrency, 0, std::max(statistics.currencyGained, 0));
   // He would choose in the last column, whatever floor that is of.
   if (!segmentComplete && std::ssize(columns) > FloorInSegment()) columns.resize(FloorInSegment());
   for (auto& [selected, entries] : columns)

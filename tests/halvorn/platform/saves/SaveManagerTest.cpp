@@ -155,8 +155,8 @@ TEST_F(RestartDeathTest, TakesBackWhatNobodyCanPlayWith) {
               "\"frameRateCap\": 2, \"screenWidth\": 90000, \"screenHeight\": 3, "
               "\"values\": { \"film\": 9, \"renderScale\": 80 } }");
   File::Write(FileStorage::StorageFolder() + "slot0/profile.json",
-              "{ \"currentRun\": { \"floor\": 0, \"columns\": [{ "
-              "\"selectedIndex\": 2 }, {}] } }");
+              "{ \"currency\": 50, \"currentRun\": { \"floor\": 0, \"columns\": [{ "
+              "\"selectedIndex\": 2 }, {}], \"foundCurrency\": 2147483647 } }");
   World world;
   const int width = Screen::width();
   const GameOptions& options = Start()->options;
@@ -169,6 +169,8 @@ TEST_F(RestartDeathTest, TakesBackWhatNobodyCanPlayWith) {
   EXPECT_EQ(Screen::width(), width);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EXPECT_FALSE(SaveManager::CurrentRun()->HasSelectedLevel());
+  SaveManager::Instance()->profile.LeaveLevel();
+  EXPECT_EQ(SaveManager::Instance()->profile.currency, 50) << "he owes nothing that he never found";
 }
 
 struct Menu : Tracked {
