@@ -48,8 +48,13 @@ void InputDataStore::Load() {
       const std::string key = KeyOf(*player, *map);
       if (!storage->HasKey(key)) continue;
       try {
-        InputBindings bindings = ReadBindings(storage->Get(key));
-        bindings.merge(DefaultsOf(*map));  // actions that are younger than what is stored
+        const InputBindings stored = ReadBindings(storage->Get(key));
+        map->Read(stored);
+        InputBindings bindings = map->Write();
+        for (const auto& [action, elements] : stored)
+          if (elements.empty()) bindings[action];  // he wants none
+        // Actions that are younger than what is stored, or for which nothing in it makes sense.
+        bindings.merge(DefaultsOf(*map));
         map->Read(bindings);
       } catch (const JsonError& error) {
         Log::Warning(Text("The stored bindings ", key, " can't be read: ", error.what()));

@@ -319,6 +319,10 @@ TEST_F(InputTest, StoresBindingsAndLeavesOutWhatMakesNoSense) {
   EXPECT_THAT(Bound(ControllerKind::Keyboard, 3), ElementsAre("D", "A")) << "new since then";
   EXPECT_THAT(Bound(ControllerKind::Mouse, 2), ElementsAre("Left Mouse Button", "Mouse Wheel Up"));
   EXPECT_EQ(log.Count(LogLevel::Warning), 4);
+
+  drawer->Set("player0/keyboard/Default/Default", R"({"Jump":["Lever","Spcae"]})");
+  store->Load();
+  EXPECT_THAT(Bound(ControllerKind::Keyboard, 1), ElementsAre("Space", "J")) << "or he couldn't";
 }
 
 TEST_F(InputTest, PlaysAScriptTheSameEachTime) {
