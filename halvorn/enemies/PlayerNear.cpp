@@ -2,6 +2,7 @@
 
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -21,6 +22,15 @@ bool IsPlayerNear(const Transform& machine, float distance) {
   if (player->IsInCurrentArea(machine.gameObject)) return true;
   constexpr Vector3 kTop = Vector3::Up * 2;
   return !Physics::Linecast(player->cameraRig->transform->Position(), place + kTop, kSolidLayers);
+}
+
+bool IsBeforePlayer(const Transform& machine) {
+  return OffscreenIndicatorManager::IsOnScreen(machine.Position(), 0);
+}
+
+float TimeToTurnTo(const Transform& machine) {
+  constexpr float kTurn = 0.6f;
+  return IsBeforePlayer(machine) ? 0 : kTurn;
 }
 
 }  // namespace halvorn

@@ -15,4 +15,10 @@ bool IsPlayerHidden();
 /// door, and doesn't hide: then a machine that watches its room alone begins to act.
 bool IsPlayerNear(const Transform& machine, float distance);
 
+/// Whether it is in his picture, be it behind something.
+bool IsBeforePlayer(const Transform& machine);
+
+/// Seconds that it warns him longer before it strikes from elsewhere, where he can only hear it.
+float TimeToTurnTo(const Transform& machine);
+
 }  // namespace halvorn

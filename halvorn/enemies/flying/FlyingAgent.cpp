@@ -16,6 +16,7 @@
 #include "halvorn/bodies/spots/NodePath.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
@@ -373,11 +374,19 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
   } else if (chargeWaitUntil_ == 0 || chargeUntil_ != 0) {
     chargeUntil_ = 0;
     chargeWaitUntil_ = Time::time + chargeWait.Random() / ActorTuning::Haste();
-  } else if (tracker_->hasSight &&
-             Time::time >= std::max({chargeWaitUntil_, modeSince_ + kWarning, *nextTurnAt_})) {
+  } else if (tracker_->hasSight && Time::time >= std::max(chargeWaitUntil_, *nextTurnAt_) &&
+             HasWarned()) {
     BeginCharge(ahead);
   }
   return {};
+}
+
+/// It waits until its target has seen it spin up, but not for ever.
+bool FlyingAgent::HasWarned() {
+  constexpr float kPatience = 1.5f;  // seconds
+  if (Time::time < modeSince_ + kWarning) return false;
+  if (!IsBeforePlayer(*transform)) unseenAt_ = Time::time;
+  return Time::time >= std::min(unseenAt_ + kWarning, chargeWaitUntil_ + kPatience);
 }
 
 /// To where its target will be when it gets there, if that goes on as it does. One sees by its nose

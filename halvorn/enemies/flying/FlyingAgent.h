@@ -119,6 +119,7 @@ class FlyingAgent : public StunPart {
   void Face(Quaternion target);
   Vector3 KeepDistance(Vector3 ahead, float distance, float height);
   Vector3 Charge(Vector3 ahead);
+  bool HasWarned();
   Vector3 WayToMeet(Vector3 way) const;
   void BeginCharge(Vector3 ahead);
   void FlyStraight();
@@ -137,6 +138,7 @@ class FlyingAgent : public StunPart {
   static inline Static<float> nextTurnAt_;  ///< they charge one after the other
   float chargesArmedAt_ = 0;                ///< 0 while it hasn't thought of it
   float chargeWaitUntil_ = 0, chargeUntil_ = 0, nextChargeAllowedAt_ = 0;
+  float unseenAt_ = 0;  ///< when it was last out of the player's view, once it could charge
   Vector3 chargeDirection_;
   bool hasCrashed_ = false;  ///< in its last charge
   float nextStrafePickAt_ = 0, strafeUntil_ = 0;

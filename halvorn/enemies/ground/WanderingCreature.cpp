@@ -16,6 +16,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/ground/GroundPath.h"
 #include "halvorn/level/rooms/Room.h"
@@ -240,9 +241,10 @@ bool WanderingCreature::LeavesCorner(Vector3 way) {
 
 /// Where nothing leads round him, it leaps no farther than he stands.
 void WanderingCreature::Crouch(Vector3 way) {
+  const float wait = crouchTime + TimeToTurnTo(*transform);
   leapsShort_ = !ground_.CanLand(eye->Position(), way);
-  *nextTurnAt_ = Time::time + kTurn;
-  leapAt_ = Time::time + crouchTime;
+  *nextTurnAt_ = Time::time + std::max(wait, kTurn);
+  leapAt_ = Time::time + wait;
   if (clips) clips->CrossFade(crouchClip, kBlend);
   SoundEventManager::PostEvent(crouchSound, gameObject);
 }

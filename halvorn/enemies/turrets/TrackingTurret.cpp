@@ -45,7 +45,7 @@ void TrackingTurret::Update() {
 void TrackingTurret::SetTarget(Ref<Transform> target) {
   if (target && !target_) {
     SoundEventManager::PostEvent(foundSound, gameObject);
-    fireAt_ = Time::time + warnTime;
+    fireAt_ = Time::time + warnTime + TimeToTurnTo(*transform);
   }
   target_ = target;
   if (sight) target ? sight->SwitchOn() : sight->SwitchOff();

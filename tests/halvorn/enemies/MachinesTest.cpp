@@ -1,5 +1,6 @@
 #include <map>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -195,6 +196,31 @@ TEST_F(Machines, ADartShinesBeforeEachCharge) {
   EXPECT_GT(least, kWarning);
 }
 
+/// Who only hears them needs it to turn.
+TEST_F(Machines, GiveMoreTimeToWhoeverLooksElsewhere) {
+  const auto expectMore = [&](const Component& machine, auto isHeard, auto strikes) {
+    const auto warning = [&](float turn) {
+      const auto look = [&] {
+        const Vector3 way = machine.transform->Position() - Position();
+        player->cameraRig->SnapRotation({0, Quaternion::LookRotation(way).EulerAngles().y + turn});
+      };
+      Until([&] { return look(), !strikes(); });
+      Until([&] { return look(), isHeard(); });
+      return Until([&] { return look(), strikes(); });
+    };
+    const float seen = warning(0);
+    EXPECT_GT(warning(180), seen + 0.4f) << machine.gameObject->Name();
+    Object::Destroy(machine.gameObject);
+  };
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
+  expectMore(
+      *dart, [&] { return dart->IsWaiting(); }, [&] { return dart->IsCharging(); });
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 14});
+  expectMore(
+      *runner, [] { return SoundEngine::IsPlaying("Runner_Crouches"); },
+      [&] { return runner->IsAirborne(); });
+}
+
 TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
@@ -219,7 +245,8 @@ TEST_F(Machines, AStunnedDartIsHeldStraightByNothing) {
 TEST_F(Machines, ADartBreaksWithWhatItRunsInto) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
-  player->motor->SetPosition({8, 0, 0});
+  const Vector3 way = dart->transform->Position();
+  player->motor->SetPosition({-way.x, 0, -way.z});       // or the gunner would fire at the Dart
   const auto other = Meet("enemies/gunner/gunner", {});  // where he was
   Until([&] { return !dart; }, 2);
   EXPECT_FALSE(dart);
