@@ -67,6 +67,7 @@ std::string ProfileSlotPage::Describe(int slot, const SaveData* profile) {
 void ProfileSlotPage::SelectSlot(int slot) {
   const auto saves = SaveManager::Instance();
   saves->StoreAgain();
+  if (!SaveFiles::IsStored(SaveFiles::CurrentSlot)) return;  // he would lose what isn't
   SaveFiles::CurrentSlot = slot;
   saves->options.saveSlot = slot;
   saves->options.Save();

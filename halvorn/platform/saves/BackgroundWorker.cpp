@@ -131,11 +131,12 @@ bool BackgroundWorker::Do(WorkItem& item) {
   }
 }
 
-bool BackgroundWorker::HasFailedWrites() {
+bool BackgroundWorker::HasFailedWrites(std::string_view pathBegin) {
   const auto worker = Instance();
   if (!worker) return false;
   std::lock_guard guard(worker->state_->lock);
-  return !worker->state_->failedWrites.empty();
+  return std::ranges::any_of(worker->state_->failedWrites,
+                             [&](const std::string& path) { return path.starts_with(pathBegin); });
 }
 
 void BackgroundWorker::FinishWrites() {

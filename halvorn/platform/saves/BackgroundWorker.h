@@ -2,6 +2,7 @@
 
 #include <memory>
 #include <string>
+#include <string_view>
 #include <utility>
 
 #include "engine/base/Delegate.h"
@@ -49,8 +50,8 @@ class BackgroundWorker : public Behaviour {
   }
   /// Waits until everything is on disk.
   static void FinishWrites();
-  /// Something couldn't be written, and nobody has tried again since then.
-  static bool HasFailedWrites();
+  /// Something couldn't be written whose path begins so, and nobody has tried again since then.
+  static bool HasFailedWrites(std::string_view pathBegin = {});
 
   /// In the next frame; none does nothing. May be called from any thread.
   void PostToMainThread(Delegate<void()> action);

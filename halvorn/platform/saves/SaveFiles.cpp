@@ -45,6 +45,13 @@ std::string SaveFiles::InSlot(const std::string& name, int slot) {
   return FileStorage::SlotFileName(slot < 0 ? *CurrentSlot : slot) + name;
 }
 
+bool SaveFiles::IsStored(int slot) {
+  BackgroundWorker::FinishWrites();
+  if (!BackgroundWorker::HasFailedWrites(FileStorage::SlotFileName(slot))) return true;
+  SaveNotices::Add(kNotSaved);
+  return false;
+}
+
 void SaveFiles::Delete(const std::string& name) {
   BackgroundWorker::FinishWrites();
   Platform().Delete(name + kExtension);

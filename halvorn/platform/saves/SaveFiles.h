@@ -55,6 +55,9 @@ class SaveFiles : public SingletonBehaviour<SaveFiles> {
     ReadAsync<T>(InSlot(name, slot), callback);
   }
 
+  /// Waits until all of a profile is on disk. False when it isn't, and then the player is told.
+  static bool IsStored(int slot);
+
   static void Delete(const std::string& name);
   static void DeleteSlotFile(const std::string& name, int slot = -1) { Delete(InSlot(name, slot)); }
 

@@ -54,6 +54,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/start/PauseController.h"
 #include "tests/halvorn/menus/Legible.h"
+#include "tests/halvorn/platform/saves/FullDisk.h"
 
 namespace halvorn {
 namespace {
@@ -525,6 +526,33 @@ TEST_F(Menu, SetsBackOnlyWhatHasToDoWithTheControls) {
   EXPECT_EQ(options.optionValueA, 50);
   EXPECT_EQ(options.volume3, 10);
   EXPECT_EQ(options.fieldOfView, 85);
+}
+
+TEST_F(Menu, KeepsAProfileForWhichThereIsNoRoomYet) {
+  Application::SetPersistentDataPath(folder);
+  Restart();
+  const auto saves = SaveManager::Instance();
+  const auto choose = [&](std::string_view slot) {
+    Choose("Profile");
+    Choose(slot);
+  };
+  {
+    const FullDisk disk;
+    saves->AddCurrency(42);
+    BackgroundWorker::FinishWrites();
+    world.Run(0.5f);
+    Press(KeyCode::Return);  // it was said that the disk is full
+    for (const char* slot : {"Slot 0", "Slot 1"}) {
+      choose(slot);
+      EXPECT_EQ(saves->profile.currency, 42) << slot;
+      Press(KeyCode::Return);  // and again
+      Press(KeyCode::Escape);
+    }
+  }
+  choose("Slot 1");
+  EXPECT_EQ(saves->profile.currency, 0);
+  choose("Slot 0");
+  EXPECT_EQ(saves->profile.currency, 42);
 }
 
 TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {

@@ -2,9 +2,7 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 
-#include <csignal>
 #include <filesystem>
 
 #include "engine/World.h"
@@ -23,6 +21,7 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "tests/halvorn/platform/saves/FullDisk.h"
 
 namespace halvorn {
 namespace {
@@ -84,17 +83,14 @@ void MakeRoomBeforeLeaving() {
   World world;
   Start();
   BackgroundWorker::FinishWrites();
-  std::signal(SIGXFSZ, SIG_IGN);
-  rlimit room;
-  getrlimit(RLIMIT_FSIZE, &room);
-  const rlimit full{0, room.rlim_max};
-  setrlimit(RLIMIT_FSIZE, &full);
-  Localizer::SetLanguage("German");
-  InputKit::Player()->Maps().front()->Read({{"Jump", {"K"}}});
-  InputDataStore::Current()->Save();
-  SaveManager::Instance()->AddCurrency(12);
-  BackgroundWorker::FinishWrites();
-  setrlimit(RLIMIT_FSIZE, &room);
+  {
+    const FullDisk disk;
+    Localizer::SetLanguage("German");
+    InputKit::Player()->Maps().front()->Read({{"Jump", {"K"}}});
+    InputDataStore::Current()->Save();
+    SaveManager::Instance()->AddCurrency(12);
+    BackgroundWorker::FinishWrites();
+  }
   Frame::Quit();
 }
 

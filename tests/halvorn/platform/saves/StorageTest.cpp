@@ -1,10 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <sys/resource.h>
 #include <sys/stat.h>
 
 #include <atomic>
-#include <csignal>
 #include <filesystem>
 #include <thread>
 
@@ -18,6 +16,7 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/platform/saves/TextCompression.h"
+#include "tests/halvorn/platform/saves/FullDisk.h"
 
 namespace halvorn {
 namespace {
@@ -139,26 +138,22 @@ TEST_F(Storage, FollowsLinksAndWaitsForNoPipe) {
 
 // Wherever an interruption has left the only record.
 TEST_F(Storage, KeepsTheRecordWhenTheDiskIsFull) {
-  const auto ignored = std::signal(SIGXFSZ, SIG_IGN);
-  rlimit before;
-  getrlimit(RLIMIT_FSIZE, &before);
-  const rlimit full{0, before.rlim_max};
   for (const char* ending : {"", ".old", ".next"}) {
     SCOPED_TRACE(ending);
     std::filesystem::remove_all(folder_);
     File::Write(path_ + ending, Whole(1));
     LogCapture log;
-    setrlimit(RLIMIT_FSIZE, &full);
-    EXPECT_EQ(Read(), 1);
-    Store(2);
-    setrlimit(RLIMIT_FSIZE, &before);
+    {
+      const FullDisk disk;
+      EXPECT_EQ(Read(), 1);
+      Store(2);
+    }
     EXPECT_EQ(log.Count(LogLevel::Error), *ending ? 2 : 1);
     EXPECT_EQ(Read(), 1);
     EXPECT_EQ(SaveNotices::Take().size(), 1u) << "the player should know";
     Store(3);
     EXPECT_EQ(Read(), 3);
   }
-  std::signal(SIGXFSZ, ignored);
 }
 
 TEST_F(Storage, GoesOnWhereNothingCanBeStored) {
