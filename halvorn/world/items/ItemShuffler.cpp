@@ -78,6 +78,7 @@ static std::vector<Ref<WorldItem>> FindMovable() {
 void ItemShuffler::Update() {
   const auto level = LevelManager::Instance();
   if (!IsRunning() || !level || !level->musicStarted || !LevelManager::CanAct()) return;
+  if (item_ && item_->IsCollected()) return;  // its sign has gone before it
   const auto items = FindMovable();
   const bool wasAlone = std::exchange(isAlone_, items.size() < 2);
   if (isAlone_ && !wasAlone) StopCountdown();  // it has nobody to change with

@@ -9,6 +9,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -213,6 +214,18 @@ TEST_F(ItemLinks, CountDownOnlyWhileThereIsSomethingToChangeWith) {
   Put("props/sun", 30);
   world.Run(5);
   EXPECT_LT(shuffler->TimeLeft(), shuffler->period - 4);
+}
+
+/// Also the last but one, which has nothing to change with any more.
+TEST_F(ItemLinks, TakeTheirCountWithThem) {
+  const auto carousel = Put("props/carousel", 0);
+  Put("props/sun", 30);
+  const auto sign = world.Spawn("hud/entry")->GetComponentInChildren<HudIconWidget>();
+  carousel->hudIcon = sign;
+  world.Run(0.2f);
+  carousel->mainBody->Kill();
+  world.Run(0.2f);
+  EXPECT_TRUE(sign->dismissed);
 }
 
 TEST_F(ItemLinks, ChangePlacesWithoutStickingInAWall) {
