@@ -10,6 +10,7 @@
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -91,6 +92,7 @@ void RunFlowController::StartSequence() {
 void RunFlowController::SetState(State state) {
   state_ = state;
   timer_ = 0;
+  leaves_ = false;
 }
 
 /// Whoever knows the way holds the key that chose it, and is there sooner.
@@ -307,7 +309,8 @@ void RunFlowController::Browse() {
   else if (!selectedNode_)  // the map was drawn anew
     SelectEntry(selectedIndex_);
 
-  if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back)) {
+  leaves_ |= CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back);
+  if (leaves_) {  // as soon as the lift stands
     if (!move_ && !turn_) LeaveBoard();
     return;
   }
@@ -351,14 +354,18 @@ void RunFlowController::SelectEntry(int index) {
   RunResultsPresenter::Instance()->BuildStatLines(selectedNode_->choice);
 }
 
-/// What the lift says of a choice has no point any more once it is made.
+/// What the lift says of a choice has no point any more once it is made. Whoever was quicker is
+/// told with his next choice; whoever is again knows how to choose.
 static void EndAdvice() {
   const auto captions = OverlayCaptionPanel::Instance();
   const auto settings = CaptionSettings::Instance();
   if (!captions || !captions->sequence) return;
   for (const CaptionList* advice :
        {&settings->firstFloorList, &settings->flaggedChoiceList, &settings->plainChoiceList})
-    if (std::ranges::count(*advice, captions->sequence)) captions->Hush(false);
+    if (std::ranges::count(*advice, captions->sequence)) {
+      const std::string cutOff = Text(captions->sequence->Name(), " cut off");
+      captions->Hush(!SaveManager::Instance()->profile.MarkSeen(cutOff));
+    }
 }
 
 void RunFlowController::Choose() {

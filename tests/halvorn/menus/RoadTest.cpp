@@ -176,16 +176,31 @@ TEST_F(Road, GivesAdviceOnAChoiceOnce) {
   EXPECT_TRUE(isTold());
 }
 
-TEST_F(Road, TellsWhoChoseBeforeItWasSaidHowToChooseNextTime) {
-  const auto tracker = FirstEncounterTracker::Instance();
+TEST_F(Road, TellsWhoChoseBeforeItWasSaidHowToChooseOnceMore) {
   const auto advice = CaptionSettings::Instance()->firstFloorList[0];
+  const auto isTold = [&] { return FirstEncounterTracker::Instance()->HasSeen(advice); };
+  const auto chooseInHaste = [&] {
+    Hold(KeyCode::F, 0.1f);
+    Until("the lift begins to speak", 5, isTold);
+    Until("he has chosen", 3, [&] {
+      Hold(KeyCode::Return, 0.05f);
+      return SaveManager::Run().CurrentFloorChoice()->selectedIndex >= 0;
+    });
+  };
+  chooseInHaste();
+  EXPECT_FALSE(isTold());
+  SaveManager::Run().CurrentFloorChoice()->selectedIndex = -1;
+  SaveManager::Run().floorCaptionShown = false;
+  Begin();
+  chooseInHaste();
+  EXPECT_TRUE(isTold()) << "or he would hear the same with each choice";
+}
+
+TEST_F(Road, LeadsBackFromTheBoardWhoeverAsksBeforeTheLiftStands) {
   Hold(KeyCode::F, 0.1f);
-  Until("the lift begins to speak", 5, [&] { return tracker->HasSeen(advice); });
-  Until("he has chosen", 3, [&] {
-    Hold(KeyCode::Return, 0.05f);
-    return SaveManager::Run().CurrentFloorChoice()->selectedIndex >= 0;
-  });
-  EXPECT_FALSE(tracker->HasSeen(advice));
+  world.Run(1.8f);  // what he may do is on the board, and it still rises
+  Hold(KeyCode::Escape, 0.1f);
+  Until("he is back", 2, [] { return !IsRiding(); });
 }
 
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
