@@ -29,7 +29,7 @@ void PopupRequestQueue::Update() {
   if (!panel || !tracker || panel->IsOverlayActive() || (console && console->IsOpen())) return;
   const Ref<CaptionSequence> next = queue_.front();
   queue_.erase(queue_.begin());
-  tracker->Show(next, false, false);
+  tracker->Show(next);
 }
 
 }  // namespace halvorn

@@ -43,7 +43,7 @@ void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence) {
   if (PopupRequestQueue::Exists() && !RunMapManager::Instance()) return;
   const auto panel = OverlayCaptionPanel::Instance();
   if (const auto tracker = Instance(); tracker && sequence && panel && !panel->HasMoreToTell())
-    tracker->ShowOnce(sequence, false, false);
+    tracker->ShowOnce(sequence);
 }
 
 Ref<CaptionSequence> FirstEncounterTracker::FirstUnseen(
@@ -62,7 +62,7 @@ void FirstEncounterTracker::ShowRandom(const std::vector<Ref<CaptionSequence>>& 
     if (!HasSeen(sequence)) unseen.push_back(sequence);
   }
   if (preferUnseen && !unseen.empty()) choice = unseen;
-  if (!choice.empty()) Show(choice[looks_.Range(0, choice.size())], false, false);
+  if (!choice.empty()) Show(choice[looks_.Range(0, choice.size())]);
 }
 
 bool FirstEncounterTracker::HasSeen(Ref<CaptionSequence> sequence) const {

@@ -23,9 +23,9 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   void ClearFlag() { wantSilence_.clear(); }  ///< nobody wants silence any longer
 
   /// Whoever has something to show ends all silence.
-  void Show(Ref<CaptionSequence> sequence, bool pauseGame, bool force);
+  void Show(Ref<CaptionSequence> sequence, bool pauseGame = false, bool force = false);
   /// Unless the player has seen it in any run; whether it was shown.
-  bool ShowOnce(Ref<CaptionSequence> sequence, bool force, bool pauseGame);
+  bool ShowOnce(Ref<CaptionSequence> sequence, bool force = false, bool pauseGame = false);
   /// The same where nothing else is being told; without a tracker nothing is.
   static void Mention(Ref<CaptionSequence> sequence);
   /// One of them; with `preferUnseen` a new one as long as there is any.

@@ -147,7 +147,7 @@ void OverlayCaptionPanel::SetSpeaker(const std::string& title) {
 void OverlayCaptionPanel::Update() {
   WatchSuspension();
   if (suspended_) return;
-  if (!sequence && queued_) ShowOverlay(std::exchange(queued_, {}), false, false);
+  if (!sequence && queued_) ShowOverlay(std::exchange(queued_, {}));
   if (sequence) {
     MoveNoise();
     FollowPages();

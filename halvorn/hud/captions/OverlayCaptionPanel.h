@@ -85,7 +85,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   Delegate<void()> onClosed;      ///< called once, when that is over
 
   /// At once if nothing else is shown, or with `pauseGame` or `force`; else next.
-  void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame, bool force);
+  void ShowOverlay(Ref<CaptionSequence> next, bool pauseGame = false, bool force = false);
   bool IsOverlayActive() const { return bool(sequence); }
   bool HasMoreToTell() const { return CurrentLine() || queued_; }
   bool PausesGame() const { return pausesGame_; }

@@ -154,7 +154,7 @@ void AnimatedEntryScreen::Begin() {
   const bool isBusy = IsAttacked() || (chosen_.caption && captions && captions->IsOverlayActive());
   if (!isBusy || (chosen_.item && chosen_.item->IsGreatMachine()))
     if (const auto caption = std::exchange(chosen_.caption, {}))
-      FirstEncounterTracker::Instance()->ShowOnce(caption, false, false);
+      FirstEncounterTracker::Instance()->ShowOnce(caption);
   if (isBusy)
     nextTime_ = Time::time + kCalm;
   else

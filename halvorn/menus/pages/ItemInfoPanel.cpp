@@ -50,7 +50,7 @@ void ItemInfoPanel::ShowCaptionOf(const ContentDefinition& item) {
   const auto panel = OverlayCaptionPanel::Instance();
   const Ref<CaptionSequence> caption = dynamic_cast<CaptionSequence*>(item.caption.Get());
   if (caption && captions && !(panel && panel->IsOverlayActive()))
-    captions->ShowOnce(caption, false, false);
+    captions->ShowOnce(caption);
 }
 
 std::string_view ItemInfoPanel::KindOfItem(const ContentDefinition& item) {

@@ -131,7 +131,7 @@ void RunEndSequence::ShowCaption(const std::vector<Ref<CaptionSequence>>& captio
   if (tracker->HasSeen(first)) {
     tracker->ShowRandom(captions, true);
   } else {
-    tracker->Show(first, false, false);
+    tracker->Show(first);
   }
 }
 

@@ -229,7 +229,7 @@ void RunFlowController::BeginRun() {
   const auto captions = CaptionSettings::Instance();
   const auto tracker = FirstEncounterTracker::Instance();
   if (tracker->HasSeen(captions->runOver)) {
-    tracker->Show(captions->runOver, false, false);
+    tracker->Show(captions->runOver);
   } else {
     tracker->ShowRandom(captions->runOverList, true);
   }

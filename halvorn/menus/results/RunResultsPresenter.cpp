@@ -208,7 +208,7 @@ void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
                      : choice.leadFromPool   ? captions->flaggedChoiceList
                                              : captions->plainChoiceList;
   if (list.empty()) return;
-  if (!tracker->HasSeen(list.front())) return tracker->Show(list.front(), false, false);
+  if (!tracker->HasSeen(list.front())) return tracker->Show(list.front());
   list.erase(list.begin());  // he knows by now
   tracker->ShowRandom(list, true);
 }

@@ -46,7 +46,7 @@ void TimedEntryPage::Show() {
   const auto caption = std::find_if(captions.begin(), captions.end(),
                                     [&](const auto& entry) { return entry.unlockKey == key; });
   if (caption != captions.end() && caption->caption) {
-    FirstEncounterTracker::Instance()->Show(caption->caption, false, false);
+    FirstEncounterTracker::Instance()->Show(caption->caption);
   } else {
     Log::Error(Text("No caption tells of having unlocked \"", key, "\""), this);
   }

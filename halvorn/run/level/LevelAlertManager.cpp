@@ -58,7 +58,7 @@ static void ExplainAlarm() {
   const auto tracker = FirstEncounterTracker::Instance();
   if (tracker && OverlayCaptionPanel::Instance() && RunMapManager::Instance() &&
       !PresentationSequencer::IsTeaching())
-    tracker->ShowOnce(CaptionSettings::Instance()->introductionAlarm, false, false);
+    tracker->ShowOnce(CaptionSettings::Instance()->introductionAlarm);
 }
 
 bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {

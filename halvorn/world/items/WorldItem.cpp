@@ -269,7 +269,7 @@ void WorldItem::AnnounceRemaining() const {
   const auto captions = FirstEncounterTracker::Instance();
   if (!captions || (waitForLastOfKind && left > 0)) return;
   for (const auto& caption : firstEncounterSet)
-    if (captions->ShowOnce(caption, false, false)) return;
+    if (captions->ShowOnce(caption)) return;
 }
 
 void WorldItem::DropBonus() const {

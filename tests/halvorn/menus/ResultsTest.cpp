@@ -109,7 +109,7 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   run.floor = 3;
   run.statistics.AddAmount({.instigator = world.Spawn("enemies/gunner/gunner")->transform});
   const auto told = OverlayCaptionPanel::Instance();
-  told->ShowOverlay(Resources::Load<CaptionSequence>("captions/death-hold"), false, false);
+  told->ShowOverlay(Resources::Load<CaptionSequence>("captions/death-hold"));
   page->ShowForDuration();
   world.Run(1.3f);
   EXPECT_FALSE(page->IsShown());

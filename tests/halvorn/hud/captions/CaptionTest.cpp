@@ -49,8 +49,8 @@ class Captions : public testing::Test {
 TEST_F(Captions, TellLineByLineAndWaitForWhatThePlayerShouldDo) {
   timesClosed = 0;
   panel->onClosed = Bind<&Captions::CountClosed>();
-  tracker->Show(told, false, false);
-  tracker->Show(next, false, false);
+  tracker->Show(told);
+  tracker->Show(next);
   world.Run(1.5f);
   EXPECT_EQ(panel->lineText->text, "Run!");
   world.Run(20);
@@ -67,7 +67,7 @@ TEST_F(Captions, TellLineByLineAndWaitForWhatThePlayerShouldDo) {
 }
 
 TEST_F(Captions, StandStillUnderAMenu) {
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(1.5f);
   FirstEncounterTracker::SetSilence(panel, true);
   Frame::SetFocused(false);  // he looks into another window, too
@@ -85,7 +85,7 @@ TEST_F(Captions, AreNewAgainWhenTheyWereCutOff) {
   const auto saves = world.Create<SaveManager>();
   const Ref<CaptionSequence> lesson = Resources::Load<CaptionSequence>("captions/first-level");
   const auto tellFor = [&](float seconds) {
-    tracker->Show(lesson, false, false);
+    tracker->Show(lesson);
     world.Run(seconds);
     const bool isKept = saves->profile.HasSeen(lesson->Name());  // the game may end here
     panel->ResetPanels();
@@ -94,7 +94,7 @@ TEST_F(Captions, AreNewAgainWhenTheyWereCutOff) {
   };
   EXPECT_FALSE(tellFor(7));  // its second line
   for (const bool isKnown : {false, true}) {
-    tracker->Show(lesson, false, false);
+    tracker->Show(lesson);
     world.Run(1);
     panel->Hush(isKnown);
     EXPECT_EQ(tracker->HasSeen(lesson), isKnown);
@@ -135,14 +135,14 @@ class Told : public Arena {
 TEST_F(Told, ShowsItsKeysThoughItWasAskedForBelowAPage) {
   FirstEncounterTracker::SetSilence(panel, true);
   world.Run(0.1f);
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(0.1f);
   EXPECT_EQ(panel->captionPanel->canvasGroup->Alpha(), 1);
 }
 
 /// Else his mouth stays shut, too.
 TEST_F(Told, HasAVoiceInEachLineThatTheLiftSays) {
-  tracker->Show(Resources::Load<CaptionSequence>("captions/shop"), false, false);
+  tracker->Show(Resources::Load<CaptionSequence>("captions/shop"));
   world.Run(1.6f);
   EXPECT_TRUE(panel->voiceSource->isPlaying());
 }
@@ -166,7 +166,7 @@ TEST_F(Told, CanBeHurriedWhileTheGameWaits) {
 }
 
 TEST_F(Told, LetsWhoeverPlaysReadOn) {
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(1.5f);
   Tap(KeyCode::Return);
   EXPECT_LT(panel->lineText->maxVisibleCharacters, panel->lineText->CharacterCount());
@@ -190,8 +190,8 @@ TEST_F(Told, ShowsNothingOfTheNextOneBeforeItsTime) {
   const Ref<CaptionSequence> next = new CaptionSequence;
   next->lines = told->lines;
   told->lines.clear();
-  tracker->Show(told, false, false);
-  tracker->Show(next, false, false);
+  tracker->Show(told);
+  tracker->Show(next);
   for (int frame = 0; frame < 300 && panel->sequence != next; ++frame) world.Step();
   EXPECT_EQ(Keys(), 1);
   EXPECT_EQ(panel->mainGroup->Alpha(), 0);
@@ -203,7 +203,7 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   const auto page = world.Create<MenuPage>();
   const auto isAbove = [&] { return panel->panel->AnchorMin().y == 1; };
   page->Open();
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(1);
   EXPECT_TRUE(isAbove());
   EXPECT_LE(RectTransform::Of(*panel->captionPanel)->WorldCorners()[2].y, Screen::height())
@@ -226,8 +226,8 @@ TEST_F(Told, TeachesNobodyToFightWhoHasWon) {
   const Ref<CaptionSequence> alarm = new CaptionSequence;
   alarm->lines = told->lines;
   told->titleKey = "The lift";
-  tracker->Show(told, false, false);
-  tracker->Show(alarm, false, false);
+  tracker->Show(told);
+  tracker->Show(alarm);
   world.Run(1.5f);
   ASSERT_TRUE(panel->voiceSource->isPlaying());
   level->AbortLevel();
@@ -238,8 +238,8 @@ TEST_F(Told, TeachesNobodyToFightWhoHasWon) {
 
 TEST_F(Told, ExplainsNoAlarmThatIsOver) {
   world.Create<LevelAlertManager>()->alertEndTime = Time::time + 1;
-  tracker->Show(told, false, false);
-  tracker->Show(CaptionSettings::Instance()->introductionAlarm, false, false);
+  tracker->Show(told);
+  tracker->Show(CaptionSettings::Instance()->introductionAlarm);
   world.Run(12);
   EXPECT_FALSE(panel->IsOverlayActive());
 }
@@ -249,7 +249,7 @@ TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
   told->lines[0].text = "Fire with {Fire1}.";
   told->lines[0].label = "These";
   told->lines[0].deviceImage = {true, pads, keys};
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(1.5f);
   EXPECT_EQ(panel->lineText->text, "Fire with MOUSE 1.");
   EXPECT_EQ(panel->lineImage->sprite, keys);
@@ -263,7 +263,7 @@ TEST_F(Told, NamesTheButtonsOfWhatHeHolds) {
 TEST_F(Told, SaysWhatToDoInTheLanguageThatHeChoosesMeanwhile) {
   told->lines[0].waitKey = "Mapped";
   told->lines[0].prompts = {{.value = "Map"}};
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(1.5f);
   const auto word = panel->captionPanel->GetComponentInChildren<Label>();
   EXPECT_EQ(word->text, "Map");
@@ -275,7 +275,7 @@ TEST_F(Told, GrowsForALongerLanguage) {
   told->lines.resize(1);
   told->lines[0] = {};
   told->lines[0].text = "It is short.";
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(1.5f);
   const auto lacks = [this] {
     return panel->lineText->PreferredSize().y - RectTransform::Of(*panel->lineText)->Height();
@@ -294,7 +294,7 @@ TEST_F(Told, IsNoHigherThanWhatIsSaidUntilHeActs) {
   told->lines[1].text =
       "Then it has a lot to say, and none of that is short. It goes on and on, and "
       "nobody knows when it will end, or why it ever began.";
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(8);
   const float before = panel->panel->Height();
   EXPECT_LT(before, 130);  // two lines
@@ -307,7 +307,7 @@ TEST_F(Told, IsNoHigherThanWhatIsSaidUntilHeActs) {
 TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
   told->lines[0].waitKey = "Dashed";
   told->lines[0].advanceByInput = true;
-  tracker->Show(told, false, false);
+  tracker->Show(told);
   world.Run(1.5f);
   for (int i = 0; i < 4; ++i) Tap(KeyCode::Return);
   FirstEncounterTracker::MarkSeen("Dash");
