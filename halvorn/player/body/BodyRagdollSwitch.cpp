@@ -79,7 +79,7 @@ void BodyRagdollSwitch::OnStart_Dead() {
   }
   fallTime_ = Time::time;
   if (!eye_ || !head) return;
-  FixedUpdate();
+  RememberHead();
   if (!Time::inFixedStep) headBefore_ -= speedBefore_ * Time::fixedDeltaTime;
   eyeBefore_ = eye_->transform->Position();
   look_ = eye_->transform->Rotation();
@@ -100,9 +100,12 @@ static Vector3 SeenFrom(const Transform& head) {
   return eye + ground.normal * std::max(0.f, lacking);
 }
 
-/// The head falls in fixed steps.
 void BodyRagdollSwitch::FixedUpdate() {
-  if (!head) return;
+  if (head && hub_ && hub_->Dead.IsActive()) RememberHead();
+}
+
+/// It falls in fixed steps, and his eye glides from one to the next.
+void BodyRagdollSwitch::RememberHead() {
   headBefore_ = SeenFrom(*head->transform);
   turnBefore_ = head->transform->Rotation();
 }

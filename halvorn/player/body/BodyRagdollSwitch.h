@@ -40,6 +40,8 @@ class BodyRagdollSwitch : public Behaviour {
   void OnStart_Dead();
   void OnStop_Dead();
 
+  void RememberHead();
+
   struct Part {
     Ref<Rigidbody> body;
     Ref<SmoothMotion> glide;  ///< on while it falls, in fixed steps
