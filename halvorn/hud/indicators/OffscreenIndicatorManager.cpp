@@ -237,8 +237,7 @@ void OffscreenIndicatorManager::GatherTargets() {
     for (const StunnableBody& body : Alive(area->bodies)) AddBody(body);
   const auto level = LevelManager::Instance();
   if (!level || !LevelManager::CanAct()) return;
-  const auto left = level->kindOneTrackers.size() + level->kindZeroTrackers.size();
-  areFew_ = left <= static_cast<std::size_t>(lastMachines);
+  areFew_ = level->MachinesLeft() <= lastMachines;
   for (const TargetTracker& tracker : Alive(level->trackers)) {
     const auto& body = tracker.ownBody;
     if (!body || !body->indicatorAnchor) continue;

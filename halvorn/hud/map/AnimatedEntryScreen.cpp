@@ -170,7 +170,7 @@ void AnimatedEntryScreen::PopIn() {
     if (!captions || !captions->IsOverlayActive()) CentreOnLevel();  // what it waited for is told
     card->SetActive(true);
     badge->SetActive(!level->ItemsOf(WorldItemKind::Illusion).empty());
-    countText->text = Text(level->kindOneTrackers.size() + level->kindZeroTrackers.size());
+    countText->text = Text(level->MachinesLeft());
   }
   const float scale =
       Mathf::Min(card->transform->LocalScale().x + scaleSpeed * Time::deltaTime, 1.f);

@@ -58,6 +58,7 @@ class FloorDefinition : public Asset {
 
   bool fixedContent = false;  ///< nothing is left to chance; the seed is one of a list
   std::vector<Ref<WeaponItem>> fixedWeapons;
+  // Here the first ones are to be used, and the second ones work by themselves.
   std::vector<Ref<StatModifierDefinition>> fixedItemsA;  ///< as many as firstItemPicksBase
   std::vector<Ref<StatModifierDefinition>> fixedItemsB;  ///< as many as secondItemPicksBase
 

@@ -78,14 +78,17 @@ Vector3 LevelManager::AverageRoomPosition() const {
   return count ? sum / count : sum;
 }
 
+int LevelManager::MachinesLeft() const {
+  return static_cast<int>(kindZeroTrackers.size() + kindOneTrackers.size());
+}
+
 void LevelManager::TellWhoIsLeft() const {
-  const bool isLast = kindZeroTrackers.size() + kindOneTrackers.size() == 1;
-  SoundEngine::SetState("Machines", isLast ? "Last" : "Many");
+  SoundEngine::SetState("Machines", MachinesLeft() == 1 ? "Last" : "Many");
 }
 
 float LevelManager::RemainingTrackedRatio() const {
   const int total = trackedTotalZero + trackedTotalOne;
-  return total ? float(kindZeroTrackers.size() + kindOneTrackers.size()) / total : 1;
+  return total ? float(MachinesLeft()) / total : 1;
 }
 
 // ---- From the first wall to the first step -----------------------------------------------------

@@ -78,7 +78,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   Vector3 startPoint;
   Ref<Doorway> startDoorway;                            ///< may be none
   float deviceRate = 0.7f;                              ///< keys for each sealed device
-  float typeTwoSealFactor = 0, typeZeroSealFactor = 0;  ///< parts of the devices that are sealed
+  float typeTwoSealFactor = 0, typeZeroSealFactor = 0;  ///< parts of those ways that are sealed
   Ref<RoomArea> currentArea;                            ///< the player's, as last seen
 
   // Placing rooms.
@@ -100,14 +100,20 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   std::vector<Ref<UsablePickup>> usablePickups;
 
   // Who is in it. Each of these joins and leaves by itself.
-  std::vector<Ref<StunnableBody>> allBodies, firstKindBodies, secondKindBodies;
+  std::vector<Ref<StunnableBody>> allBodies;
+  std::vector<Ref<StunnableBody>> firstKindBodies;   ///< props and machines
+  std::vector<Ref<StunnableBody>> secondKindBodies;  ///< great machines, shields, what is sealed
   std::vector<Ref<WorldItem>> worldItems;
   std::array<std::vector<Ref<WorldItem>>, 16> itemRegistry;  ///< by kind
   std::array<int, 16> kindCounts{};                          ///< of each kind, when it was built
-  std::vector<Ref<InteractableDevice>> devices, typeZeroDevices, typeTwoDevices;
-  std::vector<Ref<InteractableDevice>> passageDevices;  ///< doors of the player's room
-  std::vector<Ref<TargetTracker>> trackers, kindZeroTrackers, kindOneTrackers;
-  int trackedTotalZero = 0, trackedTotalOne = 0;  ///< when it was built
+  std::vector<Ref<InteractableDevice>> devices;
+  std::vector<Ref<InteractableDevice>> typeZeroDevices;  ///< ways from room to room
+  std::vector<Ref<InteractableDevice>> typeTwoDevices;   ///< ways outside
+  std::vector<Ref<InteractableDevice>> passageDevices;   ///< doors of the player's room
+  std::vector<Ref<TargetTracker>> trackers;              ///< the eyes of all machines
+  std::vector<Ref<TargetTracker>> kindZeroTrackers;      ///< of those that stay where they are
+  std::vector<Ref<TargetTracker>> kindOneTrackers;       ///< of those that move
+  int trackedTotalZero = 0, trackedTotalOne = 0;         ///< when it was built
   /// How many shots of a weapon are on their way, for weapons that limit them.
   std::unordered_map<Ref<WeaponItem>, int> liveShotCounts;
 
@@ -123,6 +129,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   bool IsFilled() const { return stage >= Stage::Filled; }
   bool IsBuilt() const;  ///< it can be played, or needn't be built
   Vector3 AverageRoomPosition() const;
+  int MachinesLeft() const;             ///< that have to be beaten
   float RemainingTrackedRatio() const;  ///< 1 while no actor is gone, 0 when all are
   void TellWhoIsLeft() const;           ///< the music knows when it is one machine
 
