@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <climits>
 #include <map>
-#include <optional>
+#include <memory>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -73,41 +73,46 @@ void Flatten(const Slots& slots) {
     slot->homePosition.y = ModuleVolume::HalfExtent(slot->volume.size).y;
 }
 
+/// What the seed makes of a level: a floor plan as it is asked for, or else the next best.
+std::unique_ptr<LayoutGenerator> DrawPlan(const ContentRoller& level) {
+  const FloorDefinition& floor = *level.floorDefinition;
+  LayoutParameters area = floor.layoutParameters;
+  std::unique_ptr<LayoutGenerator> plan;
+  const auto draw = [&](LayoutKind kind) {
+    plan = std::make_unique<LayoutGenerator>();
+    plan->addSpecialRoom = level.leadFromPool;
+    plan->ApplyParameters(area);
+    plan->ApplyLayoutKind(kind);
+    plan->SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
+    return plan->Run(GameSettings::Debug().logLayout);
+  };
+  // A small area can't always be cut into parts: then it stays whole.
+  const bool fits = draw(level.layoutKind) || draw(LayoutKind::Standard);
+  // On 5 x 3 squares, say, no room is left at all, and he would wait in the lift for ever.
+  for (int wider = 0; plan->cells.empty() && wider < 8; ++wider) {
+    ++area.width;
+    ++area.height;
+    draw(LayoutKind::Standard);
+  }
+  const LayoutParameters& asked = floor.layoutParameters;
+  if (!fits)
+    Log::Warning(Text("No plan of ", asked.minCells, " to ", asked.maxCells, " rooms fits on the ",
+                      asked.width, " x ", asked.height, " squares of ", floor.Name()));
+  return plan;
+}
+
 }  // namespace
 
 void LevelManager::GenerateLayout() {
   if (FixedRoomPlacer::Exists()) return;
   Random::InitState(levelChoice->seed);
-  std::optional<LayoutGenerator> drawn;
-  LayoutParameters area = levelChoice->floorDefinition->layoutParameters;
-  const auto draw = [&](LayoutKind kind) {
-    LayoutGenerator& plan = drawn.emplace();
-    plan.addSpecialRoom = levelChoice->leadFromPool;
-    plan.ApplyParameters(area);
-    plan.ApplyLayoutKind(kind);
-    plan.SetLayerChangeChance(LevelPrefabSettings::Instance()->layerChangeChance);
-    return plan.Run(GameSettings::Debug().logLayout);
-  };
-  // A small area can't always be cut into parts: then it stays whole.
-  const bool fits = draw(levelChoice->layoutKind) || draw(LayoutKind::Standard);
-  // On 5 x 3 squares, say, no room is left at all, and he would wait in the lift for ever.
-  for (int wider = 0; drawn->cells.empty() && wider < 8; ++wider) {
-    ++area.width;
-    ++area.height;
-    draw(LayoutKind::Standard);
-  }
-  if (!fits) {
-    const FloorDefinition& floor = *levelChoice->floorDefinition;
-    const LayoutParameters& asked = floor.layoutParameters;
-    Log::Warning(Text("No plan of ", asked.minCells, " to ", asked.maxCells, " rooms fits on the ",
-                      asked.width, " x ", asked.height, " squares of ", floor.Name()));
-  }
+  const auto plan = DrawPlan(*levelChoice);
 
   int lowest = INT_MAX;
-  for (const LayoutCell* cell : drawn->cells) lowest = std::min(lowest, cell->layer);
+  for (const LayoutCell* cell : plan->cells) lowest = std::min(lowest, cell->layer);
   std::map<const LayoutCell*, Ref<ModulePlacer>> slots;
   moduleSlots.clear();
-  for (const LayoutCell* cell : drawn->cells) {
+  for (const LayoutCell* cell : plan->cells) {
     const auto slot = slots[cell] = Instantiate(slotPrefab, transform);
     slot->SetName(Text("Slot ", cell->IdText()));
     slot->volume.size = ModuleSize(cell->RoomSizeCode());
