@@ -55,15 +55,7 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   rigidbody_->useGravity = false;
   rigidbody_->angularDrag = weapon_->launchSettings.heldAngularDrag;
   SetSolid(false);
-  size_ = 0.3f;
-  middle_ = {};
-  for (const Collider& collider : Alive(colliders_)) {
-    const Bounds bounds = collider.WorldBounds();
-    const float size = Mathf::Max(bounds.extents.x, bounds.extents.z);
-    if (size <= size_) continue;
-    size_ = Mathf::Min(size, 2.f);
-    middle_ = transform->InverseTransformPoint(bounds.center);
-  }
+  Measure();
   SceneObjectUtility::DisableAll(heldBehaviours);
   hidden_.clear();
   for (GameObject& object : Alive(hideWhileHeld)) {
@@ -81,6 +73,19 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   pullProgress_ = 0;
   pullDistance_ = Vector3::Distance(startPlace_, HoldPlace());
   SoundLibrary::PlayEnemyCue(gameObject);
+}
+
+/// By the largest of its colliders.
+void HeldPhysicsObject::Measure() {
+  size_ = 0.3f;
+  middle_ = {};
+  for (const Collider& collider : Alive(colliders_)) {
+    const Bounds bounds = collider.WorldBounds();
+    const float size = Mathf::Max(bounds.extents.x, bounds.extents.z);
+    if (size <= size_) continue;
+    size_ = Mathf::Min(size, 2.f);
+    middle_ = transform->InverseTransformPoint(bounds.center);
+  }
 }
 
 /// Nothing is in its way while it is held, and it is in nobody's.

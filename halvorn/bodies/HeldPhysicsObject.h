@@ -53,6 +53,7 @@ class HeldPhysicsObject : public Behaviour {
     std::vector<Ref<Material>> materials;
   };
 
+  void Measure();
   Vector3 Middle() const;
   void Put(Vector3 place);
   const Transform& Hand() const;

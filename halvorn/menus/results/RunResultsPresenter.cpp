@@ -145,9 +145,20 @@ void RunResultsPresenter::WriteOffer() {
   for (const WeaponItem& weapon : Alive(choice->fixedWeapons))
     weapons.push_back(dynamic_cast<Sprite*>(weapon.Icon().Get()));
   ShowIcons(weaponIcons_, weaponIconTemplate, weapons);
+  WriteList(choice->entries);
 
-  // What the level is about comes first.
-  std::vector<ContentEntry> entries = choice->entries;
+  for (std::size_t i = 0; i < modifierLines.size(); ++i) {
+    const ModifierLine& line = modifierLines[i];
+    const bool isSet = i < choice->modifiers.size();
+    line.title->transform->Parent()->gameObject->SetActive(isSet);
+    if (!isSet) continue;
+    line.title->text = choice->modifiers[i].description;
+    line.value->text = TextFormat::FormatNonZero(static_cast<int>(choice->modifiers[i].reward));
+  }
+}
+
+/// The things to find there. What the level is about comes first.
+void RunResultsPresenter::WriteList(std::vector<ContentEntry> entries) {
   contentCount->text =
       Format(Localizer::Translate("{0} things to find"), static_cast<int>(entries.size()));
   const auto order = [](const ContentEntry& entry) {
@@ -168,15 +179,6 @@ void RunResultsPresenter::WriteOffer() {
   ShowIcons(contentIcons_, contentIconTemplate, icons);
   if (const auto row = contentIconTemplate->GetComponentInParent<HorizontalLayoutGroup>())
     FitRow(*row);
-
-  for (std::size_t i = 0; i < modifierLines.size(); ++i) {
-    const ModifierLine& line = modifierLines[i];
-    const bool isSet = i < choice->modifiers.size();
-    line.title->transform->Parent()->gameObject->SetActive(isSet);
-    if (!isSet) continue;
-    line.title->text = choice->modifiers[i].description;
-    line.value->text = TextFormat::FormatNonZero(static_cast<int>(choice->modifiers[i].reward));
-  }
 }
 
 void RunResultsPresenter::ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,

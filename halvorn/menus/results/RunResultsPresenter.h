@@ -19,6 +19,7 @@ class Sprite;
 
 namespace halvorn {
 
+struct ContentEntry;
 struct ContentRoller;
 
 /// An objective of the level that is shown on the board.
@@ -88,6 +89,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
  private:
   void ShowOffer(Ref<ContentRoller> choice);
   void WriteOffer();
+  void WriteList(std::vector<ContentEntry> entries);
   void FadeTo(Ref<CanvasGroup> shown);
   void ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> pattern,
                  const std::vector<Ref<Sprite>>& sprites);
