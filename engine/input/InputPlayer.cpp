@@ -148,15 +148,15 @@ void InputPlayer::Simulate(std::string_view action, float value) {
   state.simulated = value;
 }
 
-void InputPlayer::Update() {
-  struct Sum {
-    float keys = 0, sticks = 0, mouse = 0;
-    bool held = false, pressed = false;
-    bool heldOn = false;  // not only since this frame
-  };
+/// What all that is bound to an action says in this frame.
+struct InputPlayer::Sum {
+  float keys = 0, sticks = 0, mouse = 0;
+  bool held = false, pressed = false;
+  bool heldOn = false;  ///< not only since this frame
+};
+
+void InputPlayer::AddUp(std::vector<Sum>& sums) const {
   const std::vector<InputAction>& actions = InputKit::Actions();
-  Scratch<std::vector<Sum>> list;
-  std::vector<Sum>& sums = *list;
   sums.resize(actions.size());
   for (const auto& map : maps_) {
     if (!map->enabled) continue;
@@ -183,26 +183,30 @@ void InputPlayer::Update() {
       }
     }
   }
+}
 
-  for (std::size_t i = 0; i < actions.size(); ++i) {
-    ActionState& state = actions_[i];
-    const Sum& sum = sums[i];
-    const InputBehaviour& behaviour = InputKit::BehaviourOf(actions[i]);
-    state.previous = state.value;
-    const float keys = std::clamp(sum.keys, -1.f, 1.f) * behaviour.keySensitivity;
-    const float sticks = std::clamp(sum.sticks, -1.f, 1.f) * behaviour.joystickSensitivity;
-    state.way = sum.mouse * behaviour.mouseSensitivity;
-    state.value = (std::abs(keys) > std::abs(sticks) ? keys : sticks) + state.way + state.simulated;
+void InputPlayer::ActionState::Take(const Sum& sum, const InputBehaviour& behaviour) {
+  previous = value;
+  const float keys = std::clamp(sum.keys, -1.f, 1.f) * behaviour.keySensitivity;
+  const float sticks = std::clamp(sum.sticks, -1.f, 1.f) * behaviour.joystickSensitivity;
+  way = sum.mouse * behaviour.mouseSensitivity;
+  value = (std::abs(keys) > std::abs(sticks) ? keys : sticks) + way + simulated;
 
-    const bool wasHeld = state.held;
-    state.held = sum.held || state.simulated > 0 || state.simulatedTap;
-    const bool heldOn = sum.heldOn || (state.simulated > 0 && !state.simulatedTap);
-    state.pressed = (!wasHeld && state.held) || (!heldOn && (sum.pressed || state.simulatedTap));
-    state.released = wasHeld && !state.held;
-    state.struck = state.pressed || sum.pressed;
-    state.simulatedTap = false;
-    if (state.pressed) state.pressTime = Time::unscaledTime;
-  }
+  const bool wasHeld = held;
+  held = sum.held || simulated > 0 || simulatedTap;
+  const bool heldOn = sum.heldOn || (simulated > 0 && !simulatedTap);
+  pressed = (!wasHeld && held) || (!heldOn && (sum.pressed || simulatedTap));
+  released = wasHeld && !held;
+  struck = pressed || sum.pressed;
+  simulatedTap = false;
+  if (pressed) pressTime = Time::unscaledTime;
+}
+
+void InputPlayer::Update() {
+  Scratch<std::vector<Sum>> sums;
+  AddUp(*sums);
+  for (std::size_t i = 0; i < actions_.size(); ++i)
+    actions_[i].Take((*sums)[i], InputKit::BehaviourOf(InputKit::Actions()[i]));
 }
 
 }  // namespace engine

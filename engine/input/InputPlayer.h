@@ -65,7 +65,10 @@ class InputPlayer : public Tracked {
   friend struct InputKit;
   friend struct InputEvents;
 
+  struct Sum;
   struct ActionState {
+    void Take(const Sum& sum, const InputBehaviour& behaviour);
+
     float value = 0, previous = 0;
     float way = 0;  ///< of a mouse, part of the value
     bool held = false, pressed = false, released = false, struck = false;
@@ -76,6 +79,7 @@ class InputPlayer : public Tracked {
   const ActionState& Find(std::string_view action) const;
   void Simulate(std::string_view action, float value);
   void Update();
+  void AddUp(std::vector<Sum>& sums) const;
 
   std::vector<Ref<Controller>> controllers_;
   Ref<Controller> lastActive_;

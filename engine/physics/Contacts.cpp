@@ -147,6 +147,32 @@ struct Contacts::Letter {
   }
 };
 
+/// What `own` is told of it.
+static Collision CollisionFor(btPersistentManifold* manifold, const Solid& own,
+                              const Solid& other) {
+  Component& thing = other.body ? static_cast<Component&>(other.body->component)
+                                : static_cast<Component&>(other.collider);
+  const auto velocity = [](const Solid& solid) {
+    return solid.body ? FromBullet(solid.body->velocityBefore) : Vector3::Zero;
+  };
+  Collision collision;
+  collision.gameObject = thing.gameObject;
+  collision.transform = thing.transform;
+  collision.collider = &other.collider;
+  collision.rigidbody = other.body ? &other.body->component : nullptr;
+  collision.relativeVelocity = velocity(other) - velocity(own);
+  for (int i = 0; manifold && i < manifold->getNumContacts(); ++i) {
+    const btManifoldPoint& point = manifold->getContactPoint(i);
+    // Bullet's normal points from its second object to its first.
+    const btCollisionObject* first = manifold->getBody0();
+    const bool isFirst = own.own ? own.own.get() == first : &own.body->bullet == first;
+    const Vector3 normal = FromBullet(point.m_normalWorldOnB) * (isFirst ? 1 : -1);
+    collision.contacts.push_back({FromBullet(point.getPositionWorldOnB()), normal, &own.collider});
+    collision.impulse += normal * point.getAppliedImpulse();
+  }
+  return collision;
+}
+
 /// Letters to the collider's object and to its body's, on both sides.
 void Contacts::Write(const Meeting& meeting, int phase, std::vector<Letter>& letters) {
   const Solid* sides[] = {PhysicsWorld::StandIn(*meeting.a), PhysicsWorld::StandIn(*meeting.b)};
@@ -160,29 +186,7 @@ void Contacts::Write(const Meeting& meeting, int phase, std::vector<Letter>& let
     const Solid &own = *sides[side], &other = *sides[1 - side];
     if (!Listens(own, message)) continue;
     Letter letter{own.collider.gameObject, &other.collider, Phase(phase), meeting.isTrigger, {}};
-    if (!meeting.isTrigger) {
-      Collision& collision = letter.collision;
-      Component& thing = other.body ? static_cast<Component&>(other.body->component)
-                                    : static_cast<Component&>(other.collider);
-      const auto velocity = [](const Solid& solid) {
-        return solid.body ? FromBullet(solid.body->velocityBefore) : Vector3::Zero;
-      };
-      collision.gameObject = thing.gameObject;
-      collision.transform = thing.transform;
-      collision.collider = &other.collider;
-      collision.rigidbody = other.body ? &other.body->component : nullptr;
-      collision.relativeVelocity = velocity(other) - velocity(own);
-      for (int i = 0; meeting.manifold && i < meeting.manifold->getNumContacts(); ++i) {
-        const btManifoldPoint& point = meeting.manifold->getContactPoint(i);
-        // Bullet's normal points from its second object to its first.
-        const btCollisionObject* first = meeting.manifold->getBody0();
-        const bool isFirst = own.own ? own.own.get() == first : &own.body->bullet == first;
-        const Vector3 normal = FromBullet(point.m_normalWorldOnB) * (isFirst ? 1 : -1);
-        collision.contacts.push_back(
-            {FromBullet(point.getPositionWorldOnB()), normal, &own.collider});
-        collision.impulse += normal * point.getAppliedImpulse();
-      }
-    }
+    if (!meeting.isTrigger) letter.collision = CollisionFor(meeting.manifold, own, other);
     letters.push_back(letter);
     if (GameObject* body = BodyObject(own)) {
       letter.to = body;
@@ -191,9 +195,7 @@ void Contacts::Write(const Meeting& meeting, int phase, std::vector<Letter>& let
   }
 }
 
-void Contacts::Tell(btCollisionDispatcher& dispatcher) {
-  before_.swap(touching_);
-  touching_.clear();
+void Contacts::FindCollisions(btCollisionDispatcher& dispatcher) {
   for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
     btPersistentManifold* manifold = dispatcher.getManifoldByIndexInternal(i);
     if (manifold->getNumContacts() == 0) continue;
@@ -210,6 +212,9 @@ void Contacts::Tell(btCollisionDispatcher& dispatcher) {
     }
     if (touches) Add(*a, *b, manifold, first.isActive() || second.isActive());
   }
+}
+
+void Contacts::FindTriggered() {
   for (const auto& [first, second] : triggerPairs_) {
     const auto visit = [](const btCollisionObject& object, auto look) {
       if (object.getInternalType() != btCollisionObject::CO_RIGID_BODY)
@@ -223,6 +228,13 @@ void Contacts::Tell(btCollisionDispatcher& dispatcher) {
       });
     });
   }
+}
+
+void Contacts::Tell(btCollisionDispatcher& dispatcher) {
+  before_.swap(touching_);
+  touching_.clear();
+  FindCollisions(dispatcher);
+  FindTriggered();
   std::sort(touching_.begin(), touching_.end());
   touching_.erase(std::unique(touching_.begin(), touching_.end(),
                               [](const Meeting& a, const Meeting& b) { return !(a < b); }),

@@ -37,6 +37,8 @@ class Contacts {
   /// What one side gets told.
   struct Letter;
 
+  void FindCollisions(btCollisionDispatcher& dispatcher);
+  void FindTriggered();
   void Add(Solid& a, Solid& b, btPersistentManifold* manifold, bool isAwake);
   static void Write(const Meeting& meeting, int phase, std::vector<Letter>& letters);
 
