@@ -300,59 +300,79 @@ TEST(RunEnd, GivesHimWhatHeTookOnlyIfHeHasWon) {
   EXPECT_TRUE(isKept());
 }
 
+Ref<ContentDefinition> Item(std::string_view name) {
+  return Resources::Load<ContentDefinition>(name);
+}
+
+/// Somebody at the base, between two levels.
+struct Traveller {
+  World world;
+  Ref<PlayerCharacter> player;
+
+  Traveller() {
+    BeginRun();
+    Arrive();
+  }
+  /// His weapons of the level before, hand by hand.
+  void Brings(std::initializer_list<const char*> weapons) {
+    SaveManager::Run().loadoutSaved = true;
+    int place = static_cast<int>(WeaponSlotKind::Weapon1);
+    for (const char* weapon : weapons)
+      SaveManager::Run().loadout.push_back({weapon, Text(place++)});
+  }
+  void GoOut() { player->SetupForMode(true, true); }
+  /// After the level, or when he starts the game again.
+  void ComeBack() {
+    SceneManager::LoadSceneNow("run");
+    Arrive();
+  }
+  float ShotsFor(const Ref<ContentDefinition>& weapon) const {
+    float shots = 0;
+    for (const auto& hand : player->equipSlots)
+      if (hand->heldItem == weapon) shots += hand->ammo;
+    return shots;
+  }
+
+ private:
+  void Arrive() {
+    world.Run(0.1f);
+    player = PlayerCharacter::Instance();
+  }
+};
+
 TEST(RunEnd, LetsHimTakeAlongWhatHeBuysAtTheBase) {
   for (const bool isFirstLevel : {true, false}) {
-    World world;
-    BeginRun();
-    world.Run(0.1f);
-    const int place = static_cast<int>(WeaponSlotKind::Weapon1);
-    RunRecord& run = SaveManager::Run();
-    run.loadoutSaved = !isFirstLevel;
-    if (!isFirstLevel) run.loadout = {{"finch", Text(place)}, {"flock", Text(place + 1)}};
-    const auto player = PlayerCharacter::Instance();
-    player->AcquireItem(Resources::Load<ContentDefinition>("weapons/falcon"));
-    player->SetupForMode(true, true);
-    for (const char* weapon : {"falcon", "finch", "flock"})
-      EXPECT_TRUE(
-          player->SequenceContains(Resources::Load<ContentDefinition>(Text("weapons/", weapon))))
+    Traveller he;
+    if (!isFirstLevel) he.Brings({"finch", "flock"});
+    he.player->AcquireItem(Item("weapons/falcon"));
+    he.GoOut();
+    for (const char* weapon : {"weapons/falcon", "weapons/finch", "weapons/flock"})
+      EXPECT_TRUE(he.player->SequenceContains(Item(weapon)))
           << weapon << (isFirstLevel ? " in the first level" : " later");
   }
 }
 
 TEST(RunEnd, AddsWhatHeBuysToWhatIsLeftOfIt) {
   for (const int hand : {0, 1, -1}) {  // the one that it was in; or he had put it away
-    World world;
-    BeginRun();
-    world.Run(0.1f);
-    const int place = static_cast<int>(WeaponSlotKind::Weapon1);
-    const auto goldfinch = Resources::Load<ContentDefinition>("weapons/goldfinch");
-    RunRecord& run = SaveManager::Run();
-    run.loadoutSaved = true;
-    run.items = {{"goldfinch", 10}};
-    run.loadout = {{hand == 0 ? "goldfinch" : "jay", Text(place)},
-                   {hand == 1 ? "goldfinch" : "finch", Text(place + 1)}};
-    const auto player = PlayerCharacter::Instance();
-    player->AcquireItem(goldfinch);
-    player->SetupForMode(true, true);
-    float sum = 0;
-    for (const auto& holder : player->GetItemSequence())
-      if (holder->heldItem == goldfinch) sum += holder->ammo;
-    EXPECT_EQ(sum, 10 + goldfinch->StartingAmmo()) << hand;
+    Traveller he;
+    const auto goldfinch = Item("weapons/goldfinch");
+    he.Brings({hand == 0 ? "goldfinch" : "jay", hand == 1 ? "goldfinch" : "finch"});
+    SaveManager::Run().items = {{"goldfinch", 10}};
+    he.player->AcquireItem(goldfinch);
+    he.GoOut();
+    EXPECT_EQ(he.ShotsFor(goldfinch), 10 + goldfinch->StartingAmmo()) << hand;
   }
 }
 
 TEST(RunEnd, GivesOneHandTheShotsThatTheOtherPutsAway) {
-  World world;
-  BeginRun();
-  world.Run(0.1f);
-  const auto goldfinch = Resources::Load<ContentDefinition>("weapons/goldfinch");
-  const auto player = PlayerCharacter::Instance();
-  player->SetupForMode(true, true);
-  const auto left = player->GetEquipSlot(0), right = player->GetEquipSlot(1);
+  Traveller he;
+  he.GoOut();
+  const auto goldfinch = Item("weapons/goldfinch");
+  const auto left = he.player->GetEquipSlot(0), right = he.player->GetEquipSlot(1);
   left->Equip(goldfinch, 20);
   right->Equip(goldfinch, 5);
-  player->PutAway(*left);
-  left->Equip(Resources::Load<ContentDefinition>("weapons/finch"));
+  he.player->PutAway(*left);
+  left->Equip(Item("weapons/finch"));
   EXPECT_EQ(right->ammo, 25);
   EXPECT_EQ(SaveManager::Run().AmountLeft("goldfinch"), 25);
 }
@@ -360,142 +380,99 @@ TEST(RunEnd, GivesOneHandTheShotsThatTheOtherPutsAway) {
 // A run from a version of the game that had other weapons.
 TEST(RunEnd, ArmsHimAnewWhenNoWeaponOfHisExistsAnyMore) {
   for (const bool isOneLeft : {false, true}) {
-    World world;
-    BeginRun();
-    world.Run(0.1f);
-    const int place = static_cast<int>(WeaponSlotKind::Weapon1);
-    RunRecord& run = SaveManager::Run();
-    run.loadoutSaved = true;
-    run.loadout = {{"forgotten", Text(place)}};
-    if (isOneLeft) run.loadout.push_back({"jay", Text(place + 1)});
-    const auto player = PlayerCharacter::Instance();
-    player->SetupForMode(true, true);
-    const auto& own = player->characterDefinition->startingItems;
-    EXPECT_EQ(player->SequenceContains(own.front()), !isOneLeft);
+    Traveller he;
+    he.Brings({"forgotten", isOneLeft ? "jay" : "forgotten"});
+    he.GoOut();
+    const auto& own = he.player->characterDefinition->startingItems;
+    EXPECT_EQ(he.player->SequenceContains(own.front()), !isOneLeft);
   }
 }
 
 TEST(RunEnd, PutsAwayWhatHeBuysWhileHisHandsAreFull) {
-  World world;
-  BeginRun();
-  world.Run(0.1f);
-  RunRecord& run = SaveManager::Run();
-  run.loadoutSaved = true;
-  int place = static_cast<int>(WeaponSlotKind::Weapon1);
-  for (const char* weapon : {"finch", "flock", "jay", "heron"})
-    run.loadout.push_back({weapon, Text(place++)});
-  const auto cicada = Resources::Load<ContentDefinition>("weapons/cicada");
-  PlayerCharacter::Instance()->AcquireItem(cicada);
-  PlayerCharacter::Instance()->SetupForMode(true, true);
-  EXPECT_FALSE(PlayerCharacter::Instance()->SequenceContains(cicada));
-  EXPECT_EQ(std::ranges::find(run.items, "cicada", &RunItemEntry::itemId)->amount,
-            cicada->StartingAmmo());
+  Traveller he;
+  he.Brings({"finch", "flock", "jay", "heron"});
+  const auto cicada = Item("weapons/cicada");
+  he.player->AcquireItem(cicada);
+  he.GoOut();
+  EXPECT_FALSE(he.player->SequenceContains(cicada));
+  EXPECT_EQ(SaveManager::Run().AmountLeft("cicada"), cicada->StartingAmmo());
 }
 
 TEST(RunEnd, LeavesWhatHeBoughtInItsHandAlsoIfHeLeavesTheGame) {
-  World world;
-  BeginRun();
-  world.Run(0.1f);
-  RunRecord& run = SaveManager::Run();
-  run.loadoutSaved = true;
-  run.items = {{"flock", 8}};  // put away; the fourth hand is free
-  int place = static_cast<int>(WeaponSlotKind::Weapon1);
-  for (const char* weapon : {"finch", "jay", "heron"})
-    run.loadout.push_back({weapon, Text(place++)});
-  const auto cicada = Resources::Load<ContentDefinition>("weapons/cicada");
-  PlayerCharacter::Instance()->AcquireItem(cicada);
-
-  SceneManager::LoadSceneNow("run");
-  world.Run(0.1f);
-  PlayerCharacter::Instance()->SetupForMode(true, true);
-  EXPECT_EQ(PlayerCharacter::Instance()->GetEquipSlot(3)->heldItem, cicada);
+  Traveller he;
+  he.Brings({"finch", "jay", "heron"});
+  SaveManager::Run().items = {{"flock", 8}};  // put away; the fourth hand is free
+  const auto cicada = Item("weapons/cicada");
+  he.player->AcquireItem(cicada);
+  he.ComeBack();
+  he.GoOut();
+  EXPECT_EQ(he.player->GetEquipSlot(3)->heldItem, cicada);
 }
 
 TEST(RunEnd, KeepsEachShotOfWhatHeHasInTwoHands) {
-  World world;
-  BeginRun();
-  world.Run(0.1f);
-  const auto goldfinch = Resources::Load<ContentDefinition>("weapons/goldfinch");
-  const auto player = PlayerCharacter::Instance();
-  player->SetupForMode(true, true);
-  player->GetEquipSlot(0)->Equip(goldfinch, 15);
-  player->GetEquipSlot(2)->Equip(goldfinch, 40);
+  Traveller he;
+  he.GoOut();
+  const auto goldfinch = Item("weapons/goldfinch");
+  he.player->GetEquipSlot(0)->Equip(goldfinch, 15);
+  he.player->GetEquipSlot(2)->Equip(goldfinch, 40);
   ItemPoolManager::BuildOwnedRecords();
   ItemPoolManager::BuildOwnedRecords();  // with each coin that he finds
-
-  SceneManager::LoadSceneNow("run");
-  world.Run(0.1f);
-  PlayerCharacter::Instance()->SetupForMode(true, true);
-  float shots = 0;
-  for (const auto& hand : PlayerCharacter::Instance()->equipSlots)
-    if (hand->heldItem == goldfinch) shots += hand->ammo;
-  EXPECT_EQ(shots, 55);
+  he.ComeBack();
+  he.GoOut();
+  EXPECT_EQ(he.ShotsFor(goldfinch), 55);
 }
 
 TEST(RunEnd, LeavesTheHandsEmptyThatHeHasEmptied) {
-  World world;
-  BeginRun();
-  world.Run(0.1f);
-  const auto level = world.Create<LevelManager>();
-  const auto player = PlayerCharacter::Instance();
-  player->SetupForMode(true, true);
-  const Ref<ContentDefinition> left = player->equipSlots[0]->heldItem;
-  player->equipSlots[0]->Equip(nullptr);
+  Traveller he;
+  const auto level = he.world.Create<LevelManager>();
+  he.GoOut();
+  const Ref<ContentDefinition> left = he.player->equipSlots[0]->heldItem;
+  he.player->equipSlots[0]->Equip(nullptr);
   level->timeRunning = level->levelCleared = true;
-  const auto wasp = Resources::Load<ContentDefinition>("gadgets/wasp");
-  player->slotContainer->Equip(Resources::Load<ContentDefinition>("gadgets/rooster"), 1);
-  player->AcquireItem(wasp);
-  player->slotContainer->UseGadget();  // the last one
-  ASSERT_TRUE(player->slotContainer->IsHoldingNothing());
+  const auto wasp = Item("gadgets/wasp");
+  const auto pocket = he.player->slotContainer;
+  pocket->Equip(Item("gadgets/rooster"), 1);
+  he.player->AcquireItem(wasp);
+  pocket->UseGadget();  // the last one
+  ASSERT_TRUE(pocket->IsHoldingNothing());
   ItemPoolManager::BuildOwnedRecords();  // he has won
 
-  SceneManager::LoadSceneNow("run");
-  world.Run(0.1f);
-  const auto next = PlayerCharacter::Instance();
-  next->SetupForMode(true, true);
-  EXPECT_TRUE(next->equipSlots[0]->IsHoldingNothing());
-  EXPECT_FALSE(next->equipSlots[1]->IsHoldingNothing());
+  he.ComeBack();
+  he.GoOut();
+  EXPECT_TRUE(he.player->equipSlots[0]->IsHoldingNothing());
+  EXPECT_FALSE(he.player->equipSlots[1]->IsHoldingNothing());
   EXPECT_TRUE(SaveManager::Run().HasEntryFor(left)) << "he can take it again";
-  EXPECT_EQ(next->slotContainer->heldItem, wasp) << "its place was only taken";
+  EXPECT_EQ(he.player->slotContainer->heldItem, wasp) << "its place was only taken";
 }
 
 /// Through two levels: in the second one he doesn't touch his things.
 TEST(RunEnd, LeavesThePocketEmptyThatHeHasEmptied) {
-  World world;
-  BeginRun();
-  const auto wasp = Resources::Load<ContentDefinition>("gadgets/wasp");
+  Traveller he;
+  const auto wasp = Item("gadgets/wasp"), toad = Item("gadgets/toad");
   for (int level = 0; level < 3; ++level) {
-    world.Run(0.1f);
-    const auto player = PlayerCharacter::Instance();
-    player->SetupForMode(true, true);
+    he.GoOut();
     if (level == 0) {
-      player->AcquireItem(wasp);
-      player->slotContainer->Equip(GameSettings::Instance()->defaultGadget);
+      he.player->AcquireItem(wasp);
+      he.player->slotContainer->Equip(GameSettings::Instance()->defaultGadget);
     }
-    EXPECT_TRUE(player->slotContainer->IsHoldingNothing()) << level;
+    EXPECT_TRUE(he.player->slotContainer->IsHoldingNothing()) << level;
     ItemPoolManager::BuildOwnedRecords();
-    SceneManager::LoadSceneNow("run");
+    he.ComeBack();
   }
-  world.Run(0.1f);
   EXPECT_FALSE(Loadout::WillHold(wasp));
-  const auto toad = Resources::Load<ContentDefinition>("gadgets/toad");
-  PlayerCharacter::Instance()->AcquireItem(toad);
-  PlayerCharacter::Instance()->SetupForMode(true, true);
-  EXPECT_EQ(PlayerCharacter::Instance()->slotContainer->heldItem, toad);
+  he.player->AcquireItem(toad);
+  he.GoOut();
+  EXPECT_EQ(he.player->slotContainer->heldItem, toad);
 }
 
 TEST(RunEnd, PutsAwayWhatHisKitBringsWhileHisHandsAreFull) {
-  World world;
-  BeginRun();
-  world.Run(0.1f);
-  const auto player = PlayerCharacter::Instance();
+  Traveller he;
   for (const char* bought : {"weapons/jay", "weapons/cicada", "weapons/heron", "gadgets/toad"})
-    player->AcquireItem(Resources::Load<ContentDefinition>(bought));
-  player->AssignProfile(Resources::Load<ContentCatalog>("characters/Fencer"));
-  player->SetupForMode(true, true);
+    he.player->AcquireItem(Item(bought));
+  he.player->AssignProfile(Resources::Load<ContentCatalog>("characters/Fencer"));
+  he.GoOut();
   for (const char* brought : {"weapons/shrike", "weapons/swallow", "gadgets/snail"})
-    EXPECT_TRUE(SaveManager::Run().HasEntryFor(Resources::Load<ContentDefinition>(brought)))
-        << brought;
+    EXPECT_TRUE(SaveManager::Run().HasEntryFor(Item(brought))) << brought;
 }
 
 }  // namespace
