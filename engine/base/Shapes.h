@@ -51,6 +51,11 @@ struct Bounds {
   constexpr Vector3 Min() const { return center - extents; }
   constexpr Vector3 Max() const { return center + extents; }
   constexpr Vector3 Size() const { return extents * 2; }
+  /// One of eight: bits 0 to 2 of the number stand for its far sides along x, y and z.
+  constexpr Vector3 Corner(int number) const {
+    return center + Vector3::Scale(extents, {number & 1 ? 1.f : -1.f, number & 2 ? 1.f : -1.f,
+                                             number & 4 ? 1.f : -1.f});
+  }
   constexpr void SetSize(Vector3 size) { extents = size * 0.5f; }
   constexpr void SetMinMax(Vector3 min, Vector3 max) { *this = MinMax(min, max); }
 

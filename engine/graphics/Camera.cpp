@@ -156,9 +156,7 @@ Rect Camera::RectOf(const Bounds& box, const Matrix4x4& viewProjection, Vector2 
     high = at + around;
   } else {
     for (int i = 0; i < 8; ++i) {
-      const Vector3 side(i & 1 ? 1.0f : -1.0f, i & 2 ? 1.0f : -1.0f, i & 4 ? 1.0f : -1.0f);
-      const Vector4 corner =
-          viewProjection * Vector4(box.center + Vector3::Scale(box.extents, side), 1);
+      const Vector4 corner = viewProjection * Vector4(box.Corner(i), 1);
       if (corner.w <= 0.01f) return within;
       const Vector2 at(corner.x / corner.w, corner.y / corner.w);
       low = Vector2::Min(low, at);

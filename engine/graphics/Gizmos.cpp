@@ -50,12 +50,6 @@ AT_START(Graphics::OnOverlay(Graphics::kGizmos, [] {
   filled.Clear();
 }));
 
-/// The corners of a box: bits 0 to 2 stand for its far sides.
-Vector3 CornerOf(Vector3 center, Vector3 size, int i) {
-  return center +
-         Vector3::Scale(size / 2, {i & 1 ? 1.f : -1.f, i & 2 ? 1.f : -1.f, i & 4 ? 1.f : -1.f});
-}
-
 // After LateUpdate, when everything stands where it will be seen.
 AT_START(Frame::On(Frame::kAudio, [] {
   if (!*Camera::drawGizmos) return;
@@ -77,10 +71,10 @@ void Gizmos::DrawLine(Vector3 from, Vector3 to) {
 }
 
 void Gizmos::DrawWireCube(Vector3 center, Vector3 size) {
-  const auto corner = [&](int i) { return CornerOf(center, size, i); };
+  const Bounds box(center, size);
   for (int i = 0; i < 8; ++i)
     for (const int axis : {1, 2, 4})
-      if (!(i & axis)) DrawLine(corner(i), corner(i | axis));
+      if (!(i & axis)) DrawLine(box.Corner(i), box.Corner(i | axis));
 }
 
 void Gizmos::DrawTriangle(Vector3 a, Vector3 b, Vector3 c) {
@@ -98,10 +92,10 @@ void Gizmos::DrawScreenTriangle(Vector2 a, Vector2 b, Vector2 c) {
 void Gizmos::DrawCube(Vector3 center, Vector3 size) {
   constexpr int kFaces[][4] = {{0, 1, 3, 2}, {4, 5, 7, 6}, {0, 1, 5, 4},
                                {2, 3, 7, 6}, {0, 2, 6, 4}, {1, 3, 7, 5}};
-  const auto corner = [&](int i) { return CornerOf(center, size, i); };
+  const Bounds box(center, size);
   for (const auto& face : kFaces) {
-    DrawTriangle(corner(face[0]), corner(face[1]), corner(face[2]));
-    DrawTriangle(corner(face[0]), corner(face[2]), corner(face[3]));
+    DrawTriangle(box.Corner(face[0]), box.Corner(face[1]), box.Corner(face[2]));
+    DrawTriangle(box.Corner(face[0]), box.Corner(face[2]), box.Corner(face[3]));
   }
 }
 

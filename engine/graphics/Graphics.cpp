@@ -126,15 +126,9 @@ void Graphics::DrawLine(Vector3 from, Vector3 to, Color color, float duration) {
 }
 
 void Graphics::DrawBox(const Bounds& box, Color color, float duration) {
-  for (int i = 0; i < 8; ++i) {
-    const auto corner = [&box](int index) {
-      return box.center +
-             Vector3::Scale(box.extents, {index & 1 ? 1.0f : -1.0f, index & 2 ? 1.0f : -1.0f,
-                                          index & 4 ? 1.0f : -1.0f});
-    };
+  for (int i = 0; i < 8; ++i)
     for (const int axis : {1, 2, 4})
-      if (!(i & axis)) DrawLine(corner(i), corner(i | axis), color, duration);
-  }
+      if (!(i & axis)) DrawLine(box.Corner(i), box.Corner(i | axis), color, duration);
 }
 
 void Graphics::OnOverlay(Overlay overlay, void (*draw)()) { Overlays()[overlay] = draw; }

@@ -40,14 +40,9 @@ void Outline(const Piece& piece, Draw draw) {
     draw(piece.b, piece.c);
     draw(piece.c, piece.a);
   } else if (piece.kind == Piece::kBox) {
-    const auto corner = [&](int i) {
-      return piece.pose * Vec(i & 1 ? piece.half.x() : -piece.half.x(),
-                              i & 2 ? piece.half.y() : -piece.half.y(),
-                              i & 4 ? piece.half.z() : -piece.half.z());
-    };
     for (int i = 0; i < 8; ++i)
       for (const int axis : {1, 2, 4})
-        if (!(i & axis)) draw(corner(i), corner(i | axis));
+        if (!(i & axis)) draw(piece.Corner(i), piece.Corner(i | axis));
   } else if (piece.kind == Piece::kRound) {
     Vec up = piece.b - piece.a;
     up = up.length2() > 0 ? up.normalized() : kUp;

@@ -219,9 +219,7 @@ class Facets {
   Vec Corner(int i) const {
     if (piece_.hull) return piece_.pose * piece_.hull->m_vertices[i];
     if (piece_.kind == Piece::kTriangle) return i == 0 ? piece_.a : i == 1 ? piece_.b : piece_.c;
-    const Vec& half = piece_.half;
-    return piece_.pose * Vec(i & 1 ? half.x() : -half.x(), i & 2 ? half.y() : -half.y(),
-                             i & 4 ? half.z() : -half.z());
+    return piece_.Corner(i);
   }
   Vec Normal(int i) const {
     if (piece_.hull) return turn_ * NormalOf(piece_.hull->m_faces[i]);

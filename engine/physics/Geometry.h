@@ -99,6 +99,12 @@ struct Piece {
   float radius = 0;                          ///< round
   bool isSkin = false;                       ///< triangle: has nothing but inside behind it
   const btConvexPolyhedron* hull = nullptr;  ///< core
+
+  /// Of a box: bits 0 to 2 of the number stand for its far sides along x, y and z.
+  Vec Corner(int number) const {
+    return pose * Vec(number & 1 ? half.x() : -half.x(), number & 2 ? half.y() : -half.y(),
+                      number & 4 ? half.z() : -half.z());
+  }
 };
 
 using PieceVisit = std::function<bool(const Piece&)>;

@@ -43,11 +43,9 @@ Vector2 ScreenLayoutUtility::WorldToScreenTopLeft(Vector3 position) {
 }
 
 Rect ScreenLayoutUtility::WorldBoundsToScreenRect(const Bounds& bounds) {
-  Vector2 low = WorldToScreenTopLeft(bounds.Min()), high = low;
+  Vector2 low = WorldToScreenTopLeft(bounds.Corner(0)), high = low;
   for (int corner = 1; corner < 8; ++corner) {
-    const Vector3 sides(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
-    const Vector2 seen =
-        WorldToScreenTopLeft(bounds.center + Vector3::Scale(bounds.extents, sides));
+    const Vector2 seen = WorldToScreenTopLeft(bounds.Corner(corner));
     low = Vector2::Min(low, seen);
     high = Vector2::Max(high, seen);
   }

@@ -355,9 +355,9 @@ Rect OffscreenIndicatorEntry::ScreenRectOfBounds(const Camera& camera, Framed& f
   extents = Vector3::Lerp(extents, bounds.extents * scale,
                           HudIndicatorSettings::Instance()->extentSmoothing);
   Vector2 least(Mathf::kInfinity, Mathf::kInfinity), most = -least;
+  const Bounds box(bounds.center, extents * 2);
   for (int corner = 0; corner < 8; ++corner) {
-    const Vector3 sides(corner & 1 ? 1 : -1, corner & 2 ? 1 : -1, corner & 4 ? 1 : -1);
-    const Vector3 at = camera.WorldToScreenPoint(bounds.center + Vector3::Scale(extents, sides));
+    const Vector3 at = camera.WorldToScreenPoint(box.Corner(corner));
     if (at.z <= 0) return {};  // he stands in it
     least = {Mathf::Min(least.x, at.x), Mathf::Min(least.y, at.y)};
     most = {Mathf::Max(most.x, at.x), Mathf::Max(most.y, at.y)};
