@@ -23,9 +23,6 @@ DESCRIBE(DormancySwitch,
 
 namespace {
 
-constexpr std::string_view kNames = "Things";
-constexpr std::string_view kDescriptionSuffix = "_Description";
-
 template <class T>
 bool Holds(const std::vector<Ref<T>>& list, const T* element) {
   return std::ranges::any_of(list, [&](const Ref<T>& it) { return it.Get() == element; });
@@ -120,13 +117,12 @@ bool DormancySwitch::IsListedId() const {
 }
 
 std::string DormancySwitch::GetLocalizedName() const {
-  return nameKey.empty() || nameIsLiteral ? nameKey : Localizer::Translate(nameKey, kNames);
+  return nameKey.empty() || nameIsLiteral ? nameKey
+                                          : Localizer::Translate(nameKey, Localizer::kThings);
 }
 
 std::string DormancySwitch::GetLocalizedDescription() const {
-  if (descriptionFallback.empty()) return {};
-  return Localizer::Translate(nameKey + std::string(kDescriptionSuffix), kNames,
-                              descriptionFallback);
+  return Localizer::DescribeThing(nameKey, descriptionFallback);
 }
 
 }  // namespace halvorn

@@ -102,7 +102,9 @@ std::vector<std::string> RunInventory::TakeNews() {
 }
 
 std::string RunInventory::DescribeId(std::string_view id) const {
-  const auto translate = [](std::string_view text) { return Localizer::Translate(text, "Things"); };
+  const auto translate = [](std::string_view text) {
+    return Localizer::Translate(text, Localizer::kThings);
+  };
   const Deed* deed = DeedSettings::Instance()->Find(id);
   if (!deed) return Format(translate("Beat the {0}"), translate(id));
   constexpr struct {

@@ -138,14 +138,12 @@ BipedWalker::Stance BipedWalker::Stand() const {
   return stance;
 }
 
-/// Of the plane through its feet.
-Vector3 BipedWalker::GroundNormal() const {
-  if (groundAlign == 0) return Vector3::Up;
+Vector3 BipedWalker::NormalUnderFeet() const {
   Vector3 middle, normal;
   for (const SteppingLeg* leg : legs) middle += leg->stepTarget / static_cast<float>(legs.size());
   for (const SteppingLeg* leg : legs)
     normal += Vector3::ProjectOnPlane(Vector3::Up, leg->stepTarget - middle).Normalized();
-  return Vector3::Lerp(Vector3::Up, normal.Normalized(), groundAlign);
+  return normal == Vector3::Zero ? Vector3::Up : normal.Normalized();
 }
 
 /// Degrees by which the line between its first two feet has turned under it.
@@ -204,8 +202,9 @@ void BipedWalker::BodyUpdate(float dt) {
 
   // Round.
   const Vector3 lean = Vector3::Up + force * (leanGain / kGravity);
+  const Vector3 ground = Vector3::Lerp(Vector3::Up, NormalUnderFeet(), groundAlign);
   const Quaternion wanted = Quaternion::FromToRotation(Vector3::Up, lean) *
-                            Quaternion::FromToRotation(Vector3::Up, GroundNormal()) *
+                            Quaternion::FromToRotation(Vector3::Up, ground) *
                             Quaternion::AngleAxis(TurnTowardFeet(), Vector3::Up) * targetRotation *
                             stance.tilt;
   CascadedGainController turn = turnController;

@@ -74,6 +74,9 @@ class BipedWalker {
   Vector3 visualPosition;
   Quaternion visualRotation = Quaternion::Identity;
 
+  /// Of the plane through its feet.
+  Vector3 NormalUnderFeet() const;
+
   /// Puts all feet down below it.
   void Reset();
   void Step(float dt);
@@ -86,7 +89,6 @@ class BipedWalker {
     Vector3 lean;  ///< metres per second
   };
   Stance Stand() const;
-  Vector3 GroundNormal() const;
   float TurnTowardFeet() const;
   void BodyUpdate(float dt);
   void UpdateLegs();

@@ -24,7 +24,7 @@ static Ref<StunnableBody> WhoseIs(const Transform& part) {
 /// Whose shot or blast it was, if he is gone by now; empty if nobody can tell.
 static std::string NameOfTheFallen(const DamageInfo& damage) {
   if (const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get()))
-    return Localizer::Translate(weapon->displayNameFallback, "Things");
+    return Localizer::Translate(weapon->displayNameFallback, Localizer::kThings);
   if (!damage.source) return {};
   if (const auto blast = damage.source->GetComponent<Explosion>()) return blast->OwnerName();
   return damage.source->GetComponent<AreaDamageActor>() ? Localizer::Translate("A ring of fire")

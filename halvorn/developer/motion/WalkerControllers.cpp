@@ -54,15 +54,6 @@ float WalkerController::PerFrame(float share) {
   return 1 - std::pow(1 - share, Time::deltaTime * 60);
 }
 
-void WalkerController::FeelGround() {
-  const std::vector<SteppingLeg*>& legs = walkerBody->walker.legs;
-  Vector3 middle, normal;
-  for (const SteppingLeg* leg : legs) middle += leg->stepTarget / static_cast<float>(legs.size());
-  for (const SteppingLeg* leg : legs)
-    normal += Vector3::ProjectOnPlane(Vector3::Up, leg->stepTarget - middle).Normalized();
-  groundNormal_ = normal == Vector3::Zero ? Vector3::Up : normal.Normalized();
-}
-
 /// Its legs stretch further than they are long: that throws it up.
 void WalkerController::Jump(bool selected) {
   const bool crouches = selected && (Input::GetKey(KeyCode::Space) || PadAxis("Jump") > 0);
@@ -94,7 +85,7 @@ void WalkerController::Update() {
   if (!bodyRigidbody_ || !cameraTransform || walkerBody->walker.legs.empty()) return;
   const bool selected = toggle && toggle->selected;
   if (std::exchange(wasSelected_, selected) != selected) Select(selected);
-  FeelGround();
+  groundNormal_ = walkerBody->walker.NormalUnderFeet();
   Jump(selected);
   const bool runs = selected && (Input::GetKey(KeyCode::LeftShift) || PadAxis("Fire3") > 0);
   speed = walkSpeed * (runs ? runMultiplier : 1);

@@ -62,7 +62,6 @@ class WalkerController : public Behaviour {
   static float PerFrame(float share);  ///< of a share meant for a sixtieth of a second
 
  private:
-  void FeelGround();
   void Jump(bool selected);
   Way ReadWay() const;
 

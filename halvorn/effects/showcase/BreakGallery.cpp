@@ -51,7 +51,7 @@ void BreakGallery::OnGUI() {
   const float top = kSheet - 70;
   GUI::Box({sheet.Width() / 2 - 150, top, 300, 56});
   GUI::Label({0, top + 6, sheet.Width(), 30},
-             Localizer::Translate(things[index_]->Name(), "Things"),
+             Localizer::Translate(things[index_]->Name(), Localizer::kThings),
              {.fontSize = 22, .bold = true, .alignment = TextAnchor::UpperCenter});
   GUI::Label({0, top + 36, sheet.Width(), 16},
              Text(index_ + 1, '/', things.size(), "   ",

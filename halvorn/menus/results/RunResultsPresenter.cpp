@@ -172,7 +172,7 @@ void RunResultsPresenter::WriteList(std::vector<ContentEntry> entries) {
   for (std::size_t i = 0; i < entries.size(); ++i) {
     icons.push_back(entries[i].icon);
     if (i > 0 && entries[i].nameKey == entries[i - 1].nameKey) continue;
-    names += Text(i > 0 ? ", " : "", Localizer::Translate(entries[i].nameKey, "Things"));
+    names += Text(i > 0 ? ", " : "", Localizer::Translate(entries[i].nameKey, Localizer::kThings));
   }
   // What is asked for below speaks of this list.
   contentName->text = names.empty() ? "" : Format(Localizer::Translate("Your list: {0}"), names);

@@ -29,8 +29,9 @@ void TimedEntryPage::Start() {
 
 void TimedEntryPage::WriteTitle() {
   if (!isShown_) return;
-  titleText->text = Format(Localizer::Translate("The {0} is silent"),
-                           Localizer::Translate(SaveManager::Run().newestDiscovery.name, "Things"));
+  titleText->text =
+      Format(Localizer::Translate("The {0} is silent"),
+             Localizer::Translate(SaveManager::Run().newestDiscovery.name, Localizer::kThings));
 }
 
 void TimedEntryPage::Show() {

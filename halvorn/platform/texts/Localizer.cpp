@@ -40,6 +40,10 @@ std::string Localizer::Translate(std::string_view term, std::string_view categor
   return translation ? Text(*translation, ending) : own;
 }
 
+std::string Localizer::DescribeThing(const std::string& name, std::string_view fallback) {
+  return fallback.empty() ? "" : Translate(name + "_Description", kThings, fallback);
+}
+
 bool Localizer::TryTranslate(std::string_view term, std::string_view category, std::string& text) {
   const auto translation = Source().Translate(KeyOf(category, term), CurrentLanguage());
   text = translation.value_or("");

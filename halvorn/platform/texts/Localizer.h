@@ -20,6 +20,7 @@ namespace halvorn {
 struct Localizer {
   static constexpr std::string_view kBaseLanguage = "English";
   static constexpr std::string_view kDefaultCategory = "Menu";
+  static constexpr std::string_view kThings = "Things";  ///< what can be met and found
 
   static inline GameEvent LanguageChanged;
   /// What had no translation, each told once in the log.
@@ -36,6 +37,8 @@ struct Localizer {
   /// but shown behind the translation. With a fallback that holds only with `keepTrailing`.
   static std::string Translate(std::string_view term, std::string_view category = kDefaultCategory,
                                std::string_view fallback = {}, bool keepTrailing = false);
+  /// What a thing is or does; empty without a fallback.
+  static std::string DescribeThing(const std::string& name, std::string_view fallback);
   /// False, and an empty text, when there is no translation.
   static bool TryTranslate(std::string_view term, std::string_view category, std::string& text);
 

@@ -49,8 +49,6 @@ DESCRIBE(WorldItem,
                 mayUseReservedSpots, contentPrefab, collectEffectPrefabs, respawnPrefab),
          MUST_HAVE(nameKey, icon, descriptionFallback))
 
-constexpr std::string_view kNames = "Things";
-constexpr std::string_view kDescriptionSuffix = "_Description";
 constexpr float kLongNoticeTime = 5;  // seconds
 
 static void ShowNotice(std::string_view text, float seconds) {
@@ -284,13 +282,11 @@ void WorldItem::DropBonus() const {
 // ---- What players read -------------------------------------------------------------------------
 
 std::string WorldItem::GetLocalizedName() const {
-  return nameKey.empty() ? "" : Localizer::Translate(nameKey, kNames);
+  return nameKey.empty() ? "" : Localizer::Translate(nameKey, Localizer::kThings);
 }
 
 std::string WorldItem::GetLocalizedDescription() const {
-  if (descriptionFallback.empty()) return {};
-  return Localizer::Translate(nameKey + std::string(kDescriptionSuffix), kNames,
-                              descriptionFallback);
+  return Localizer::DescribeThing(nameKey, descriptionFallback);
 }
 
 float WorldItem::GetLinkedHealth() const { return mainBody ? mainBody->HealthFraction() : 0; }
