@@ -163,10 +163,13 @@ class WeaponController : public Behaviour {
   float Pause(const WeaponItem& weapon) const;  ///< from one shot to the next
   void CatchUp(const WeaponItem& weapon);
   void Fire(WeaponItem& weapon);
+  void ShowFiringObject(const WeaponItem& weapon);
+  void SetTimes(const WeaponItem& weapon);
   void Spend(const WeaponItem& weapon);
   void Recoil(Vector3 position, Vector3 rotation);
   void KickHand(const WeaponItem& weapon);
   void ShowShot(WeaponItem& weapon);
+  void BeginToRipen(WeaponItem& weapon);
   void LetRipeShotGo();
   void WarnOfOwnBlast() const;
   void SpawnShots(WeaponItem& weapon);

@@ -174,6 +174,12 @@ void WeaponController::KickHand(const WeaponItem& weapon) {
   if (weaponRig->shellEjectPoint) weaponRig->EjectShell();
 }
 
+void WeaponController::BeginToRipen(WeaponItem& weapon) {
+  ripening_ = &weapon;
+  ripeTime_ = Time::time + weapon.rampDelay;
+  Recoil(weapon.recoilPositionKick * -0.3f, weapon.recoilRotationKick * -0.3f);  // draws back
+}
+
 /// What has ripened on the weapon kicks, flashes and is heard as it leaves.
 void WeaponController::LetRipeShotGo() {
   if (!ripening_ || Time::time < ripeTime_) return;
@@ -199,41 +205,17 @@ void WeaponController::CatchUp(const WeaponItem& weapon) {
 }
 
 void WeaponController::Fire(WeaponItem& weapon) {
-  const float now = Time::time;
   const bool ripens = weapon.Ripens();
   const bool pours = weapon.ammoPerSecond && isFiring_;  // one kick for all of it
-  if (ripens) {
-    ripening_ = &weapon;
-    ripeTime_ = now + weapon.rampDelay;
-    Recoil(weapon.recoilPositionKick * -0.3f, weapon.recoilRotationKick * -0.3f);  // draws back
-  } else if (!pours) {
+  if (ripens)
+    BeginToRipen(weapon);
+  else if (!pours)
     KickHand(weapon);
-  }
   if (fireBinding) fireBinding->Fire(firePoint);
-  if (firingObject_) {
-    constexpr float kShown = 0.1f;  // seconds
-    ownerBody->lastFiringController = this;
-    if (!weapon.noSelfProtection)
-      ownerBody->shieldedUntil = Mathf::Max(ownerBody->shieldedUntil, now + kShown);
-    firingObjectHideTime_ = now + kShown;
-    if (!IsModelVisible()) SoundEventManager::PostEvent(weapon.fireSoundEvent, gameObject);
-    firingObject_->SetActive(true);
-  }
+  if (firingObject_) ShowFiringObject(weapon);
   Spend(weapon);
-  if (weapon.volleySize > 0 && ++volleyShots_ >= weapon.volleySize)
-    volleyReadyTime_ = now + weapon.volleyCooldown;
-  // Whoever goes on firing loses nothing to the length of his frames.
-  const float late = now - nextFireTime;
-  const bool goesOn = late >= 0 && late < Time::deltaTime;
-  nextFireTime = (goesOn ? nextFireTime : now) + Pause(weapon);
-  lastFireTime = now;
-  refillTime_ = now + weapon.reloadDelay;
-
+  SetTimes(weapon);
   SpawnShots(weapon);
-  if (weapon.salvoCount > 1) {
-    salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
-    nextSalvoShotTime_ = now + weapon.salvoInterval * ShareOfPauses();
-  }
   if (ripens)
     SoundEventManager::PostEvent(weapon.chargeStartSoundEvent, firePoint->gameObject);
   else
@@ -244,6 +226,33 @@ void WeaponController::Fire(WeaponItem& weapon) {
   model_->PlayFire();
   if (!IsDry(weapon)) model_->PlayReady();
   model_->PlayMuzzleEffect();
+}
+
+void WeaponController::ShowFiringObject(const WeaponItem& weapon) {
+  constexpr float kShown = 0.1f;  // seconds
+  firingObjectHideTime_ = Time::time + kShown;
+  ownerBody->lastFiringController = this;
+  if (!weapon.noSelfProtection)
+    ownerBody->shieldedUntil = Mathf::Max(ownerBody->shieldedUntil, firingObjectHideTime_);
+  if (!IsModelVisible()) SoundEventManager::PostEvent(weapon.fireSoundEvent, gameObject);
+  firingObject_->SetActive(true);
+}
+
+/// When it can fire again, and all that goes by its last shot.
+void WeaponController::SetTimes(const WeaponItem& weapon) {
+  const float now = Time::time;
+  if (weapon.volleySize > 0 && ++volleyShots_ >= weapon.volleySize)
+    volleyReadyTime_ = now + weapon.volleyCooldown;
+  if (weapon.salvoCount > 1) {
+    salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
+    nextSalvoShotTime_ = now + weapon.salvoInterval * ShareOfPauses();
+  }
+  // Whoever goes on firing loses nothing to the length of his frames.
+  const float late = now - nextFireTime;
+  const bool goesOn = late >= 0 && late < Time::deltaTime;
+  nextFireTime = (goesOn ? nextFireTime : now) + Pause(weapon);
+  lastFireTime = now;
+  refillTime_ = now + weapon.reloadDelay;
 }
 
 void WeaponController::Spend(const WeaponItem& weapon) {
