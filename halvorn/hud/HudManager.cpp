@@ -265,11 +265,7 @@ void HudManager::ShowMoves(bool isWhole) {
 // ---- Notices and prompts -----------------------------------------------------------------------
 
 void HudManager::ShowLocalizedNotice(float value) {
-  const auto hud = Instance();
-  if (hud)
-    hud->SpawnUiElement(
-        Format(Localizer::Translate("+{0}", kHudTexts), TextFormat::ShownHealth(value)), false,
-        kNoticeTime, true);
+  ShowNotice(Format(Localizer::Translate("+{0}", kHudTexts), TextFormat::ShownHealth(value)));
 }
 
 /// Sends others away for a new one. Tells which one says the same already.

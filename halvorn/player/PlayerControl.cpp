@@ -7,7 +7,7 @@
 #include "engine/input/InputPlayer.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/NoiseRings.h"
-#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -159,9 +159,7 @@ void PlayerCharacter::ShowThrottledNotice() {
   const double now = Time::unscaledTime;
   if (nextNoticeTime_ > now) return;
   nextNoticeTime_ = now + 3;
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Localizer::Translate("It throws your shots back", "Notices"), false, 2.5f,
-                        false);
+  ShowNotice(Localizer::Translate("It throws your shots back", "Notices"));
 }
 
 void PlayerCharacter::PlayHurtFeedback() {

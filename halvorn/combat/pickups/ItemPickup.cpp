@@ -13,7 +13,6 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/TimerScheduler.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -147,9 +146,7 @@ void ItemPickup::OnTriggerEnter(Collider& other) {
 void ItemPickup::OnTriggerExit(Collider&) { refusedShown_ = false; }
 
 void ItemPickup::ShowMessage(const std::string& message) const {
-  const auto hud = HudManager::Instance();
-  if (hud && !message.empty())
-    hud->SpawnUiElement(Localizer::Translate(message, "Hud"), false, kNoticeTime, true);
+  if (!message.empty()) ShowNotice(Localizer::Translate(message, kHudTexts));
 }
 
 void ItemPickup::ShowTaken(const PlayerCharacter& recipient) const {

@@ -16,7 +16,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
-#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -162,15 +162,11 @@ void BeamWeaponEffect::Seize(const RaycastHit& hit) {
     if (!controller_->heldObject) thing->HoldInBeam(controller_);
     return;
   }
-  constexpr float kShown = 2.5f;  // seconds
   const auto part = hit.collider->GetComponentInParent<StunnableBody>();
   const auto body = part ? part : hit.transform->Root()->GetComponent<StunnableBody>();
-  const auto hud = HudManager::Instance();
-  if (!body || body->nameKey.empty() || !hud ||
-      std::exchange(named_, body->transform) == body->transform)
+  if (!body || body->nameKey.empty() || std::exchange(named_, body->transform) == body->transform)
     return;
-  const std::string text = Localizer::Translate("{0} is too heavy", "Weapons");
-  hud->SpawnUiElement(Format(text, body->GetLocalizedName()), false, kShown, false);
+  ShowNotice(Format(Localizer::Translate("{0} is too heavy", "Weapons"), body->GetLocalizedName()));
 }
 
 }  // namespace halvorn

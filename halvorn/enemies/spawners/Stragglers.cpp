@@ -94,10 +94,9 @@ void Stragglers::HeedBlows(const Bodies& left) {
 
 /// Whether he has just fired. First he is told that it helps.
 bool Stragglers::IsHeard() {
-  const auto hud = HudManager::Instance();
-  if (hud && !std::exchange(hasTold_, true)) {
-    hud->SpawnUiElement(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts),
-                        false, noticeTime, true);
+  if (HudManager::Instance() && !std::exchange(hasTold_, true)) {
+    ShowNotice(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts),
+               noticeTime);
     return false;
   }
   const auto& hands = PlayerCharacter::Instance()->equipSlots;

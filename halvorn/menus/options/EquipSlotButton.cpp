@@ -7,7 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/weapons/WeaponController.h"
-#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -26,8 +26,8 @@ void EquipSlotButton::SetSlot(Ref<WeaponController> slot) {
   slotIcon->SetIcon(slot->heldItem);
   const int kind = static_cast<int>(slot->kind);
   label->text = slot->kind == WeaponSlotKind::Gadget
-                    ? Localizer::Translate("Gadget", "Hud")
-                    : Format(Localizer::Translate("Weapon {0}", "Hud"),
+                    ? Localizer::Translate("Gadget", kHudTexts)
+                    : Format(Localizer::Translate("Weapon {0}", kHudTexts),
                              kind - static_cast<int>(WeaponSlotKind::Weapon1) + 1);
   glyph->SetAction(std::string(InputManager::SpecialElementName(kind)));
   constexpr float kPause = 0.4f;  // seconds; he may have been about to fire
@@ -52,8 +52,7 @@ void EquipSlotButton::Choose() {
   const float amount = player->AmountWith(item, slot_);
   if (slot_->heldItem != item) player->PutAway(*slot_);
   slot_->Equip(item, amount);
-  HudManager::Instance()->SpawnUiElement(
-      Format(Localizer::Translate("{0} is ready", "Hud"), item->DisplayName()), false, 2.5f, false);
+  ShowNotice(Format(Localizer::Translate("{0} is ready", kHudTexts), item->DisplayName()));
 }
 
 }  // namespace halvorn

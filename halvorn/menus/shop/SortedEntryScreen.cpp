@@ -11,7 +11,6 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
@@ -398,8 +397,7 @@ void SortedEntryScreen::Purchase() {
   if (ItemPoolManager::IsLocked(item)) saves.profile.ownedNames.push_back(item->Id());
   PlayerCharacter::Instance()->AcquireItem(item);
   saves.SpendCurrency(price);  // stores it all at once: nobody pays for nothing
-  HudManager::Instance()->SpawnUiElement(
-      Format(Localizer::Translate("{0} is yours"), item->DisplayName()), false, kNoticeTime, true);
+  ShowNotice(Format(Localizer::Translate("{0} is yours"), item->DisplayName()));
   RunInventory::CheckUnlockAchievements();
   for (SortedEntryRow& row : Alive(CurrentGroup()->rows)) row.Refresh();
   RefreshSelection();

@@ -12,7 +12,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
-#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -38,13 +38,8 @@ DESCRIBE(LevelAlertManager, FIELDS(alarmObject, alertPrefab, alertGradient))
 
 namespace {
 
-constexpr float kNoticeTime = 2.5f;  // seconds
-constexpr float kNoise = 300;        // metres; how far an alarm is heard
-constexpr float kLockRadius = 200;   // metres
-
-void ShowNotice(std::string_view text) {
-  if (const auto hud = HudManager::Instance()) hud->SpawnUiElement(text, false, kNoticeTime, true);
-}
+constexpr float kNoise = 300;       // metres; how far an alarm is heard
+constexpr float kLockRadius = 200;  // metres
 
 bool HoldsItems(WorldItemKind kind) {
   const auto level = LevelManager::Instance();
@@ -71,7 +66,7 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   cooldownEndTime = Time::time + settings.alertCooldown;
   alertEndTime = Time::time + settings.alertDuration;
 
-  ShowNotice(Localizer::Translate("Alarm! Ways are closing", "Hud"));
+  ShowNotice(Localizer::Translate("Alarm! Ways are closing", kHudTexts));
   SoundLibrary::PlayLevelCue(gameObject);
   player->SpawnLinkedObject(kNoise);
   for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
@@ -181,7 +176,7 @@ void LevelAlertManager::SealAgain() {
     device.ShowSpent();
     isAny = true;
   }
-  if (isAny) ShowNotice(Localizer::Translate("Ways are sealed again", "Hud"));
+  if (isAny) ShowNotice(Localizer::Translate("Ways are sealed again", kHudTexts));
 }
 
 void LevelAlertManager::UpdateIndicatorFlags() {
@@ -191,7 +186,7 @@ void LevelAlertManager::UpdateIndicatorFlags() {
   const bool hadSealers = std::exchange(hasSealers_, HoldsItems(WorldItemKind::Sealer));
   if (hadSealers && !hasSealers_ && LevelManager::CanAct()) {
     ClearAlert();
-    ShowNotice(Localizer::Translate("All sealed ways are open", "Hud"));
+    ShowNotice(Localizer::Translate("All sealed ways are open", kHudTexts));
   }
   if (!hadSealers && hasSealers_ && LevelManager::CanAct()) SealAgain();
   if (hadBlind != hasKindEightItems) IndicatorChanged.Raise();
@@ -207,7 +202,7 @@ Ref<WorldItem> LevelAlertManager::SpawnFromRecord(const CollectedItemLink& link,
   if (const auto alerts = Instance())
     std::erase_if(alerts->collectedItems, [&](const auto& it) { return it.get() == &link; });
   if (!item || quiet) return item;
-  ShowNotice(Format(Localizer::Translate("{0} is back", "Hud"), item->GetLocalizedName()));
+  ShowNotice(Format(Localizer::Translate("{0} is back", kHudTexts), item->GetLocalizedName()));
   SoundEventManager::PostEvent(item->takenSound);
   return item;
 }

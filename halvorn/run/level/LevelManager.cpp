@@ -205,10 +205,9 @@ void LevelManager::EndAlert() {
 /// From a level that was played by itself. No board tells how it went, so a notice does.
 static Routine ReturnToMenu(float levelTime) {
   constexpr float kTimeToSeeTheEnd = 3;
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Format(Localizer::Translate("Won in {0}", kHudTexts),
-                               TextFormat::FormatMinutesSeconds(levelTime)),
-                        false, kTimeToSeeTheEnd, true);
+  ShowNotice(Format(Localizer::Translate("Won in {0}", kHudTexts),
+                    TextFormat::FormatMinutesSeconds(levelTime)),
+             kTimeToSeeTheEnd);
   for (float left = kTimeToSeeTheEnd; left > 0;) {
     co_await NextFrame();
     if (Time::timeScale > 0) left -= Time::unscaledDeltaTime;  // nobody sees it below a page

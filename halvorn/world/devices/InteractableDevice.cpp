@@ -13,7 +13,6 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -311,8 +310,7 @@ void InteractableDevice::UnlockWithKey() {
   ShowNormal();
   RunModifierDispatcher::ForwardKeyUsed();
   if (probe_) probe_->HidePrompt();
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Localizer::Translate("Unlocked", kHudTexts), false, kUnlockedTime, false);
+  ShowNotice(Localizer::Translate("Unlocked", kHudTexts), kUnlockedTime);
 }
 
 /// Whether the player sees from his room what lies behind it, were he to turn there; also for a

@@ -13,7 +13,6 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -187,9 +186,7 @@ void ItemShuffler::Shuffle() {
     room.dormant ? room.Deactivate(true) : room.Activate(true);
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemsShuffled);
   SoundEventManager::PostEvent(shuffleSound, gameObject);
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Localizer::Translate("Everything has changed places", "Hud"), false,
-                        kNoticeTime, true);
+  ShowNotice(Localizer::Translate("Everything has changed places", kHudTexts));
 }
 
 }  // namespace halvorn

@@ -1,7 +1,6 @@
 #include "halvorn/world/items/TimedTargetToggler.h"
 
 #include "engine/scene/Describe.h"
-#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -23,9 +22,7 @@ void TimedTargetToggler::Use() {
   if (used) return;
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", kHudTexts), false,
-                        kNoticeTime, false);
+  ShowNotice(Localizer::Translate("It opens a sealed way", kHudTexts));
   ++PlayerCharacter::Instance()->flaggedItemCount;
   SoundLibrary::PlayKeyPickUp(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(FindKind::Key);

@@ -28,13 +28,12 @@ void UsablePickup::Start() {
     sign->SetIcon(sign->iconTexture, GameSettings::Instance()->swapColorB);
 }
 
-std::string UsablePickup::GetPromptText() const { return Localizer::Translate("Heal", "Hud"); }
+std::string UsablePickup::GetPromptText() const { return Localizer::Translate("Heal", kHudTexts); }
 
 /// Whoever lacks nothing leaves it for later.
 static bool Refuses(const PlayerDamageHandler& life) {
   if (!life.IsFull()) return false;
-  if (const auto hud = HudManager::Instance())
-    hud->SpawnUiElement(Localizer::Translate("You are well", kHudTexts), false, kNoticeTime, false);
+  ShowNotice(Localizer::Translate("You are well", kHudTexts));
   return true;
 }
 

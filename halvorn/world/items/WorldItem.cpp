@@ -51,10 +51,6 @@ DESCRIBE(WorldItem,
 
 constexpr float kLongNoticeTime = 5;  // seconds
 
-static void ShowNotice(std::string_view text, float seconds) {
-  if (const auto hud = HudManager::Instance()) hud->SpawnUiElement(text, false, seconds, true);
-}
-
 // ---- In the level ------------------------------------------------------------------------------
 
 void WorldItem::Awake() {
@@ -203,7 +199,7 @@ void WorldItem::Collect() {
     TakePlaceOf(*substitute, *link);
   } else {
     const char* notice = kind == WorldItemKind::Machine ? "{0} is beaten" : "{0} taken";
-    ShowNotice(Format(Localizer::Translate(notice, kHudTexts), GetLocalizedName()), kNoticeTime);
+    ShowNotice(Format(Localizer::Translate(notice, kHudTexts), GetLocalizedName()));
     if (kind != WorldItemKind::Objective) SoundEventManager::PostEvent(takenSound);
   }
   TellOthers();
@@ -262,8 +258,7 @@ void WorldItem::AnnounceRemaining() const {
     return other && other->nameKey == nameKey;
   });
   if (announceRemaining && left > 0)
-    ShowNotice(Format(Localizer::Translate("{0} left: {1}", kHudTexts), GetLocalizedName(), left),
-               kNoticeTime);
+    ShowNotice(Format(Localizer::Translate("{0} left: {1}", kHudTexts), GetLocalizedName(), left));
   const auto captions = FirstEncounterTracker::Instance();
   if (!captions || (waitForLastOfKind && left > 0)) return;
   for (const auto& caption : firstEncounterSet)
