@@ -214,42 +214,50 @@ void HudManager::ResetCounter() { lastMovementMode_ = 0; }
 void HudManager::UpdateStatusWidgets() {
   const auto player = PlayerCharacter::Instance();
   if (!player || !energyGroup || !jumpGroup) return;
-  constexpr int kEnergy = 1, kJumps = 2;
-  if (const int mode = player->GetMovementMode(); mode != lastMovementMode_) {
-    lastMovementMode_ = mode;
-    const auto item = player->toolHolder ? player->toolHolder->heldItem : nullptr;
-    const auto tool = dynamic_cast<PlayerModifierAsset*>(item.Get());
-    const bool usesEnergy = mode == kEnergy && !(tool && tool->noEnergyUse);
-    energyGroup->SetAlpha(usesEnergy ? 1 : 0);
-    jumpGroup->SetAlpha(mode == kJumps ? 1 : 0);
-    for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i)
-      jumpPips[i]->gameObject->SetActive(i <= player->bonusJumps);
-    lastJumps_ = -1;
-    movesNewsEnd_ = Time::time + kNewsTime;
-  }
-  const bool isWhole = jumpGroup->Alpha() > 0 ? player->GetJumpsAvailable() > player->bonusJumps
-                                              : player->energy >= player->maxEnergy;
-  ShowMoves(isWhole);
+  const int mode = player->GetMovementMode();
+  if (std::exchange(lastMovementMode_, mode) != mode) ChooseStatusWidget(*player);
   if (jumpGroup->Alpha() > 0) {
-    const int jumps = player->GetJumpsAvailable();
-    if (jumps == lastJumps_) return;
-    // Softly both ways: on uneven ground he spends one and has it back at once.
-    constexpr float kSpent = 0.1f, kFade = 4;  // a second
-    bool isSettled = true;
-    for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i) {
-      const float aim = i < jumps ? 1 : kSpent;
-      float& alpha = jumpPips[i]->color.a;
-      alpha = Mathf::MoveTowards(alpha, aim, kFade * Time::unscaledDeltaTime);
-      isSettled &= alpha == aim;
-    }
-    lastJumps_ = isSettled ? jumps : -1;
-  } else if (energyGroup->Alpha() > 0) {
-    const float part = player->maxEnergy > 0 ? player->energy / player->maxEnergy : 0;
-    if (energyBarUsesScale)
-      energyBar->SetLocalScale({part, 1, 1});
-    else
-      energyBar->SetSize(Axis::Horizontal, part * energyBarWidth);
+    ShowMoves(player->GetJumpsAvailable() > player->bonusJumps);
+    ShowJumps(player->GetJumpsAvailable());
+  } else {
+    ShowMoves(player->energy >= player->maxEnergy);
+    if (energyGroup->Alpha() > 0) ShowEnergy(*player);
   }
+}
+
+void HudManager::ChooseStatusWidget(const PlayerCharacter& player) {
+  constexpr int kEnergy = 1, kJumps = 2;
+  const auto item = player.toolHolder ? player.toolHolder->heldItem : nullptr;
+  const auto tool = dynamic_cast<PlayerModifierAsset*>(item.Get());
+  const bool usesEnergy = lastMovementMode_ == kEnergy && !(tool && tool->noEnergyUse);
+  energyGroup->SetAlpha(usesEnergy ? 1 : 0);
+  jumpGroup->SetAlpha(lastMovementMode_ == kJumps ? 1 : 0);
+  for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i)
+    jumpPips[i]->gameObject->SetActive(i <= player.bonusJumps);
+  lastJumps_ = -1;
+  movesNewsEnd_ = Time::time + kNewsTime;
+}
+
+/// Softly both ways: on uneven ground he spends one and has it back at once.
+void HudManager::ShowJumps(int jumps) {
+  if (jumps == lastJumps_) return;
+  constexpr float kSpent = 0.1f, kFade = 4;  // a second
+  bool isSettled = true;
+  for (int i = 0; i < static_cast<int>(jumpPips.size()); ++i) {
+    const float aim = i < jumps ? 1 : kSpent;
+    float& alpha = jumpPips[i]->color.a;
+    alpha = Mathf::MoveTowards(alpha, aim, kFade * Time::unscaledDeltaTime);
+    isSettled &= alpha == aim;
+  }
+  lastJumps_ = isSettled ? jumps : -1;
+}
+
+void HudManager::ShowEnergy(const PlayerCharacter& player) {
+  const float part = player.maxEnergy > 0 ? player.energy / player.maxEnergy : 0;
+  if (energyBarUsesScale)
+    energyBar->SetLocalScale({part, 1, 1});
+  else
+    energyBar->SetSize(Axis::Horizontal, part * energyBarWidth);
 }
 
 /// What he can do at any time, and knows, isn't told all the time.

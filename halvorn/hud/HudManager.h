@@ -30,6 +30,7 @@ class HudPopup;
 class ItemInfoPanel;
 class MenuPage;
 class NoticeFader;
+class PlayerCharacter;
 class PromptWidget;
 class TimedEffectRunner;
 class WeaponHudPanel;
@@ -203,6 +204,9 @@ class HudManager : public SingletonBehaviour<HudManager> {
   bool CanToggleScrollMenu() const;
   void UpdateInputLayout();
   void UpdateStatusWidgets();
+  void ChooseStatusWidget(const PlayerCharacter& player);
+  void ShowJumps(int jumps);
+  void ShowEnergy(const PlayerCharacter& player);
   void ShowMoves(bool isWhole);
 
   RoutineHandle mainGroupFade_, panelAFade_, sidePanelFade_, captionFade_;
