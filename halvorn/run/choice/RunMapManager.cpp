@@ -9,6 +9,7 @@
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/menus/SceneLoader.h"
@@ -34,8 +35,9 @@ namespace halvorn {
 
 RECORD(TimedCurve, curve, duration)
 RECORD(LayoutIcon, kind, sprite)
-DESCRIBE(RunMapManager, FIELDS(levelManagerPrefab, mapRoot, pathStart, nodePrefab, pathLinkPrefab,
-                               nodeRotationRange, haloShow, haloHide, haloScale, layoutIcons))
+DESCRIBE(RunMapManager,
+         FIELDS(levelManagerPrefab, mapRoot, pathStart, nodePrefab, pathLinkPrefab, floorArc,
+                nodeRotationRange, haloShow, haloHide, haloScale, layoutIcons))
 
 constexpr int kChoices = 3;
 static const RunMapEntry kNotDrawn;  ///< no damaged record is taken for it
@@ -99,6 +101,8 @@ void RunMapManager::BuildRunMap() {
   for (const auto& column : nodeViews_)
     for (RewardItemView& view : Alive(column)) Destroy(view.gameObject);
   nodeViews_.clear();
+  for (GameObject& arc : Alive(floorArcs_)) Destroy(&arc);
+  floorArcs_.clear();
   std::erase_if(choices_, [&](const auto& choice) {
     return Ref<ContentRoller>(choice.get()) != selectedChoice;
   });
@@ -110,6 +114,7 @@ void RunMapManager::BuildRunMap() {
     FloorDefinition& floor = *floors.at(column);
     height += SpacingOf(floor).before;
     BuildColumn(run, column, floor, height);
+    DrawArc(height);
     height += kColumnGap;
   }
   DrawVisitedPath();
@@ -176,6 +181,18 @@ void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& flo
     views.push_back(view);
     aside -= spacing.betweenRows;
   }
+}
+
+void RunMapManager::DrawArc(float height) {
+  if (!floorArc) return;
+  constexpr float kAbove = 1.8f;  // of the middle of its nodes, so that it shows between them
+  const auto arc = Instantiate(floorArc, Ref(floorArc->transform->Parent()));
+  const auto place = RectTransform::Of(*arc);
+  const float radius = (height + kAbove - place->AnchoredPosition().y) / place->LocalScale().x;
+  place->SetSize(Vector2::One * (2 * radius));
+  arc->cornerRadius = radius;
+  arc->gameObject->SetActive(true);
+  floorArcs_.push_back(arc->gameObject);
 }
 
 /// Where he may come again once he has seen the rest: not where he has just been, nor to the same

@@ -10,6 +10,7 @@
 #include "halvorn/level/layout/LayoutParameters.h"
 
 namespace engine {
+class Image;
 class RectTransform;
 class Scene;
 class Sprite;
@@ -56,6 +57,7 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
   Vector3 pathStart;       ///< from where the first way leads
   Ref<RewardItemView> nodePrefab;
   Ref<RectTransform> pathLinkPrefab;  ///< joins the nodes that were chosen
+  Ref<Image> floorArc;                ///< lies round each floor; copied where it is
   float nodeRotationRange = 45;       ///< degrees; nodes are rolled by up to this
   TimedCurve haloShow, haloHide;      ///< opacity of what marks a node
   TimedCurve haloScale;               ///< its size; backwards when it goes
@@ -95,6 +97,7 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
  private:
   std::vector<Ref<FloorDefinition>> SegmentFloors(const RunRecord& run);
   void BuildColumn(RunRecord& run, int column, FloorDefinition& floor, float height);
+  void DrawArc(float height);
   RunMapColumn DrawColumn(const RunRecord& run, int column, const FloorDefinition& floor) const;
   Ref<RewardDefinition> ContentOf(const RunRecord& run, int column, const RunMapEntry& entry) const;
   Ref<RewardItemView> PlaceNode(Vector3 position, int column, int row) const;
@@ -110,7 +113,7 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
   Routine SwitchLevelScene();
 
   std::vector<std::vector<Ref<RewardItemView>>> nodeViews_;  ///< by column and row
-  std::vector<Ref<GameObject>> pathLinks_;
+  std::vector<Ref<GameObject>> pathLinks_, floorArcs_;
   std::vector<std::unique_ptr<ContentRoller>> choices_;  ///< of the map, and the one being played
   std::map<std::pair<int, bool>, Ref<FloorDefinition>> madeFloors_;  ///< by depth and lead
   bool firstBaseLoadDone_ = false;

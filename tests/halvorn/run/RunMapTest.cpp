@@ -116,6 +116,26 @@ TEST_F(RunMap, DrawsTheRingRoundTheDiscOnEachFloor) {
 }
 
 /// Or he would stand before the board for ever.
+/// In a first run, which has a floor more, and on deep floors, whose nodes are larger.
+TEST_F(RunMap, DrawsAnArcRoundTheNodesOfEachFloor) {
+  for (const int floor : {1, 6, 7, 13, 19}) {
+    run->floor = floor;
+    run->extraFirstFloor = floor == 7;
+    run->columns.clear();
+    map->BuildRunMap();
+    world.Step();
+    std::vector<float> tops;
+    for (const auto& arc : map->floorArc->transform->Parent()->GetComponentsInChildren<Image>()) {
+      const auto place = RectTransform::Of(*arc);
+      tops.push_back(place->LocalPosition().y + place->Height() / 2 * place->LocalScale().y);
+    }
+    ASSERT_EQ(std::ssize(tops), run->SegmentLength()) << floor;
+    for (const auto& node : map->CurrentColumnNodes())
+      EXPECT_NEAR(node->transform->LocalPosition().y, tops.at(run->IndexInSegment()), 2.5f)
+          << floor;
+  }
+}
+
 TEST_F(RunMap, OffersALevelWhateverIsLostOfItsRecord) {
   constexpr void (*kDamages[])(RunRecord&) = {
       [](RunRecord& run) { run.columns.back().entries[1].levelId.clear(); },
