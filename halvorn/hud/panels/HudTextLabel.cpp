@@ -1,8 +1,11 @@
 #include "halvorn/hud/panels/HudTextLabel.h"
 
+#include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
@@ -13,7 +16,7 @@ DESCRIBE(HudTextLabel, FIELDS(text, plate, stepInterval, startEnabled),
 constexpr int kDots = 3;
 
 void HudTextLabel::Start() {
-  key_ = text->text;
+  term_ = text->text;
   Translate();
   Localizer::LanguageChanged.AddListener(Bind<&HudTextLabel::Translate>(this),
                                          {.alwaysActive = true});
@@ -21,10 +24,15 @@ void HudTextLabel::Start() {
 }
 
 void HudTextLabel::Translate() {
-  shownText_ = Localizer::Translate(key_);
+  shownText_ = Localizer::Translate(term_) + dots_;
+  if (!action_.empty()) {
+    const BindingLabel button = InputManager::Instance()->GetBindingLabel(
+        action_, InputManager::LastActiveControllerType());
+    shownText_ = Format(shownText_, BindingGlyph::NameOf(button));
+  }
   Write();
-  visibleCount_ = text->CharacterCount();
-  text->maxVisibleCharacters = visibleCount_ - kDots;
+  visibleCount_ = text->CharacterCount() - (enabled() ? kDots : 0);
+  text->maxVisibleCharacters = visibleCount_;
 }
 
 void HudTextLabel::Update() {
@@ -53,12 +61,13 @@ void HudTextLabel::Hide() {
   if (plate) plate->SetEnabled(false);
 }
 
-void HudTextLabel::ShowEntry(std::string entry, bool animate) {
-  shownText_ = animate ? entry + "..." : std::move(entry);
+void HudTextLabel::ShowEntry(std::string_view term, bool animate, std::string_view action) {
+  term_ = term;
+  action_ = action;
+  dots_ = animate ? "..." : "";
   Show();
   SetEnabled(animate);
-  visibleCount_ = text->CharacterCount() - (animate ? kDots : 0);
-  text->maxVisibleCharacters = visibleCount_;
+  Translate();
   timer_ = 0;
 }
 

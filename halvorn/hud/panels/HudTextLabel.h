@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
@@ -23,7 +24,9 @@ class HudTextLabel : public Behaviour {
   void Show();
   void Hide();
   void ShowStored() { Show(); }
-  void ShowEntry(std::string entry, bool animate);  ///< dots are added if it is animated
+  /// Another one; dots are added if it is animated. In the place of {0} stands the button of
+  /// `action`.
+  void ShowEntry(std::string_view term, bool animate, std::string_view action = {});
 
  protected:
   void Start() override;
@@ -33,7 +36,7 @@ class HudTextLabel : public Behaviour {
   void Translate();
   void Write();
 
-  std::string key_, shownText_;
+  std::string term_, action_, dots_, shownText_;
   float timer_ = 0;
   int visibleCount_ = 0;
 

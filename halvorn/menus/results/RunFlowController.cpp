@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/animation/Animator.h"
-#include "engine/base/Language.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/surfaces/Material.h"
@@ -18,7 +17,6 @@
 #include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/lighting/beams/PlaceAir.h"
 #include "halvorn/lighting/film/ViewEffects.h"
-#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/TimedEntryPage.h"
@@ -29,7 +27,6 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
-#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/RunInventory.h"
@@ -160,8 +157,7 @@ void RunFlowController::Rise() {
 
   const bool isIntroduction = PresentationSequencer::IsSpecialLevelKind();
   if (!std::exchange(entryPlayed_, true)) {
-    captionLabel->ShowEntry(isIntroduction ? Localizer::Translate("Finding a way") : "",
-                            isIntroduction);
+    captionLabel->ShowEntry(isIntroduction ? "Finding a way" : "", isIntroduction);
     RunResultsPresenter::Instance()->RotatePointer(90, rideDuration);
     Vector3 up = transform->Position();
     up.y = kBoardHeight;
@@ -172,7 +168,7 @@ void RunFlowController::Rise() {
     SetState(State::Browse);
     RunResultsPresenter::Instance()->ShowChoicePanel();
   } else if (timer_ > settleWait + rideDuration) {
-    captionLabel->ShowEntry(Localizer::Translate("A way is found"), true);
+    captionLabel->ShowEntry("A way is found", true);
     if (const auto only = RunMapManager::Instance()->selectedChoice)
       RunResultsPresenter::Instance()->ShowOnlyWay(only);
     SetState(State::Close);
@@ -405,11 +401,7 @@ void RunFlowController::TellOfHaste() const {
   if (SaveManager::Instance()->profile.HasSeen(kHasteName) ||
       (inventory && inventory->GetRunTally().runsPlayed >= kRuns))
     return;
-  const BindingLabel key = InputManager::Instance()->GetBindingLabel(
-      "Confirm", InputManager::LastActiveControllerType());
-  captionLabel->ShowEntry(
-      Format(Localizer::Translate("Hold {0} to get there sooner"), BindingGlyph::NameOf(key)),
-      false);
+  captionLabel->ShowEntry("Hold {0} to get there sooner", false, "Confirm");
 }
 
 /// Whoever has done it once isn't told any more.

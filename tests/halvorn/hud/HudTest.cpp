@@ -15,6 +15,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/HudPopup.h"
+#include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/hud/panels/HudValueBar.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
@@ -295,8 +296,14 @@ TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
   world.Run(1);
   hand.RefreshHud();
   EXPECT_EQ(hand.hudPanel->valueText->text, "Ready");
+  const auto line = world.Create<HudTextLabel>();
+  line->text = line->gameObject->AddComponent<Label>();
+  world.Step();
+  line->ShowEntry("Hold {0} to get there sooner", false, "Confirm");
+  EXPECT_EQ(line->text->text, "Hold RETURN to get there sooner");
   Localizer::SetLanguage("German");
   EXPECT_EQ(hand.hudPanel->valueText->text, "Bereit");
+  EXPECT_EQ(line->text->text, "EINGABE halten: schneller da");
   Localizer::SetLanguage("English");
 }
 
