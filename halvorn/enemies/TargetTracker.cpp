@@ -59,8 +59,7 @@ Ref<GameObject> TargetTracker::CurrentTarget() const {
 void TargetTracker::SetTarget(Ref<StunnableBody> source) {
   if (!enabled() || roomScan || !source) return;
   if (source->isPlayerBody && LevelAlertManager::IsPlayerSafe()) return;
-  const auto level = LevelManager::Instance();
-  if (level && level->IsLevelOver()) return;  // each of his steps would startle who is left
+  if (LevelManager::IsLevelOver()) return;  // each of his steps would startle who is left
   target = source->GetVisualRoot()->gameObject;
   unseenTime_ = 0;
 }

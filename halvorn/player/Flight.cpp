@@ -17,6 +17,7 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -110,7 +111,7 @@ void Flight::Update() {
   const bool canFly = player_.hoverEngaged || isFree || player_.energy > kLeast;
   const bool rises = player_.IsHoverMode() && isHeld && !ranDry_ && canFly &&
                      hub->InputAllowed.Get() && !player_.IsControlLocked() &&
-                     !PlayerCharacter::IsLevelOver() &&
+                     !LevelManager::IsLevelOver() &&
                      (player_.hoverReplacesJump || !motor->Grounded());
   if (rises && !std::exchange(player_.hoverEngaged, true)) {
     hub->Jump.Deactivate(0);  // or its force would lift him, too
@@ -136,7 +137,7 @@ bool Flight::IsDashGliding() const {
 
 bool Flight::CanDash() const {
   return player_.hub->InputAllowed.Get() && !player_.IsControlLocked() && !player_.FliesFreely() &&
-         !PlayerCharacter::IsLevelOver() &&
+         !LevelManager::IsLevelOver() &&
          (player_.energy >= player_.dashEnergyCost || player_.dashEnergyCost <= 0) &&
          !player_.IsDashCoolingDown();
 }

@@ -250,13 +250,8 @@ float PlayerCharacter::HealthFraction() const {
 
 bool PlayerCharacter::IsInputPaused() const { return hub->Paused.Get(); }
 
-bool PlayerCharacter::IsLevelOver() {
-  const auto level = LevelManager::Instance();
-  return level && level->IsLevelOver();
-}
-
 bool PlayerCharacter::CanAct() const {
-  return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !IsLevelOver();
+  return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !LevelManager::IsLevelOver();
 }
 
 int PlayerCharacter::GetJumpsAvailable() const {

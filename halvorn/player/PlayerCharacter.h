@@ -125,7 +125,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   bool HasStarted() const { return started_; }  ///< it has lived through a frame
   bool IsDead() const;
   float HealthFraction() const;
-  static bool IsLevelOver();  ///< won or lost
   /// He may jump: nothing holds him and the level goes on.
   bool CanAct() const;
 

@@ -50,10 +50,7 @@ bool TokenPickup::TryGive(PlayerCharacter& recipient) {
 constexpr float kSlowScale = 0.2f;
 
 /// The finale has a pace of its own.
-static bool IsFinale() {
-  const auto level = LevelManager::Instance();
-  return (level && level->IsLevelOver()) || LiveActorRegistry::LastHasFallen();
-}
+static bool IsFinale() { return LevelManager::IsLevelOver() || LiveActorRegistry::LastHasFallen(); }
 
 /// It has to last through pauses.
 void SlowMotionPickup::SetTimeScale(float scale) {

@@ -65,8 +65,7 @@ void LightBeamHazardProp::Enter(State state) {
 
 void LightBeamHazardProp::FixedUpdate() {
   if (!aimer || !searchBeam || !fireBeam) return;
-  const auto level = LevelManager::Instance();
-  if (level && level->IsLevelOver()) return FallStill();
+  if (LevelManager::IsLevelOver()) return FallStill();
   if (firing_ && Time::time < pauseUntil_) {  // its fire stands still, and burns on after that
     aimer->turnSpeed = 0;
     return;

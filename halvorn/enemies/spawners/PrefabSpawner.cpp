@@ -66,8 +66,7 @@ static Routine Leave(Ref<StunnableBody> from, Ref<StunnableBody> to) {
 void PrefabSpawner::SpawnModule() {
   if (!anchor_) return;  // its room is gone
   // Whoever has won meanwhile has nobody left to beat.
-  const auto level = LevelManager::Instance();
-  if (LiveActorRegistry::LastHasFallen() || (level && level->IsLevelOver())) return;
+  if (LiveActorRegistry::LastHasFallen() || LevelManager::IsLevelOver()) return;
   if (moves_ && !(mover_ && mover_->IsAlive())) return;
   const auto spawned = module_->AppearAt(*anchor_->transform);
   spawned->SetActive(true);

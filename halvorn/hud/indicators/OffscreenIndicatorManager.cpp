@@ -75,8 +75,7 @@ void OffscreenIndicatorManager::ApplyMode(IndicatorMode mode) {
 void OffscreenIndicatorManager::FollowPlayer() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const bool isOut = player.outOfPlay && HudIndicatorSettings::Instance()->hideInActiveState;
-  const auto level = LevelManager::Instance();  // when it is over, nothing in it is to be found
-  const bool isOver = player.runMode && level && level->IsLevelOver();
+  const bool isOver = player.runMode && LevelManager::IsLevelOver();  // nothing is to be found
   const bool isHidden = isOut || player.IsDead() || isOver;
   if (std::exchange(hidden_, isHidden) == isHidden) return;
   StopCoroutine(fade_);

@@ -105,8 +105,7 @@ void HudPopup::Title(const WorldItem* item) {
 void HudPopup::Update() {
   if (Time::timeScale == 0) return;
   if (item_ && Time::time > first.lastHit + itemTimeout) Forget();
-  const auto level = LevelManager::Instance();
-  level && level->IsLevelOver() ? Forget() : TakeUpFight();
+  LevelManager::IsLevelOver() ? Forget() : TakeUpFight();
   const bool isVisible = item_ || IsFight();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));

@@ -69,7 +69,7 @@ void AnimatedHudElement::Update() {
   if (target) target->hidden = !CanGoBack() || !KitReturn::IsPossible();
   if (stage_ == Stage::Waiting) return;
   const auto fader = HudManager::Instance()->screenFader;
-  if (LevelManager::Instance()->IsLevelOver()) {  // he has given up on the way
+  if (LevelManager::IsLevelOver()) {  // he has given up on the way
     if (std::exchange(isDark_, false)) fader->BeginFade();
     stage_ = Stage::Waiting;
     return;

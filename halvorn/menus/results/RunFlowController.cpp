@@ -180,8 +180,7 @@ void RunFlowController::SwitchLevels() {
   PlayerCharacter::Instance()->OverrideCameraZoom(zoomOffset, zoomFieldOfView);
   SetState(State::Descend);
   const auto map = RunMapManager::Instance();
-  const auto level = LevelManager::Instance();
-  if (level && level->IsLevelOver() && !map->levelLoading) map->UnloadBaseScene();
+  if (LevelManager::IsLevelOver() && !map->levelLoading) map->UnloadBaseScene();
   if (Run().GoesOn()) map->LoadSelectedLevel();
 }
 

@@ -41,8 +41,7 @@ bool BaseSceneSwitchboard::HasCome() const {
 
 bool BaseSceneSwitchboard::IsLevelActive() const {
   const auto map = RunMapManager::Instance();
-  const auto level = LevelManager::Instance();
-  return map && map->selectedChoice && !(level && level->IsLevelOver()) && HasCome();
+  return map && map->selectedChoice && !LevelManager::IsLevelOver() && HasCome();
 }
 
 void BaseSceneSwitchboard::Update() {

@@ -172,7 +172,7 @@ void WayIn::OnDisable() {
 
 void WayIn::Carry() {
   const auto player = PlayerCharacter::Instance();
-  carrying_ = player && player->runMode && !LevelManager::Instance()->IsLevelOver();
+  carrying_ = player && player->runMode && !LevelManager::IsLevelOver();
   if (!carrying_) return;
   const Vector3 before = player->transform->Position();
   // Since the last time: what he stands on may take him back in between.

@@ -209,17 +209,14 @@ Ref<WorldItem> LevelAlertManager::SpawnFromRecord(const CollectedItemLink& link,
 
 // ---- What others ask ---------------------------------------------------------------------------
 
-static bool IsLevelOver() {
-  const auto level = LevelManager::Instance();
-  return level && level->IsLevelOver();
+bool LevelAlertManager::IsSuppressed() const {
+  return hasKindEightItems || LevelManager::IsLevelOver();
 }
-
-bool LevelAlertManager::IsSuppressed() const { return hasKindEightItems || IsLevelOver(); }
 
 bool LevelAlertManager::IsPlayerSafe() {
   const auto player = PlayerCharacter::Instance();
   return CheatCommands::playerUnnoticed || (Instance() && Instance()->playerSafe) ||
-         (player && player->outOfPlay) || IsLevelOver();
+         (player && player->outOfPlay) || LevelManager::IsLevelOver();
 }
 
 bool LevelAlertManager::IsGameplayHalted() {

@@ -51,12 +51,16 @@ DESCRIBE(LevelManager,
                 musicStarted, musicEvent, ambienceEvent),
          CALLS(AbortLevel, FinishRun))
 
+bool LevelManager::IsLevelOver() {
+  const auto level = Instance();
+  return level && (level->runLost || level->levelCleared);
+}
+
 bool LevelManager::CanAct() {
   const auto level = Instance();
   const auto player = PlayerCharacter::Instance();
   return level && !MainMenuController::isReturning && !*GameBootstrap::IsQuitting && player &&
-         !player->IsDead() && !level->IsLevelOver() && !level->lossCounted_ &&
-         level->gameplayActive;
+         !player->IsDead() && !IsLevelOver() && !level->lossCounted_ && level->gameplayActive;
 }
 
 int LevelManager::CountSeals() const {

@@ -122,8 +122,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   /// Whether anybody may act at this moment: not before the player has left the dock, not in a menu
   /// and not after the end.
   static bool CanAct();
-  bool IsLevelOver() const { return runLost || levelCleared; }
-  int CountSeals() const;  ///< sealed ways, each of which takes a key
+  static bool IsLevelOver();  ///< won or lost
+  int CountSeals() const;     ///< sealed ways, each of which takes a key
   bool HasBegun() const { return stage >= Stage::Planned; }
   bool Stands() const { return stage >= Stage::Standing; }
   bool IsFilled() const { return stage >= Stage::Filled; }

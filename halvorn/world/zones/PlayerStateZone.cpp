@@ -17,14 +17,13 @@ DESCRIBE(WeaponZone, FIELDS(disableWeapons))
 
 void PlayerStateZone::OnTriggerEnter(Collider& other) {
   const auto player = PlayerCharacter::WhoseBody(other);
-  const auto level = LevelManager::Instance();
-  if (!player || !player->runMode || (level && level->IsLevelOver())) return;
+  if (!player || !player->runMode || LevelManager::IsLevelOver()) return;
   const bool isMoving =
       device && device->isActiveAndEnabled() && device->Progress() > 0 && device->Progress() < 1;
   if (requireDeviceIdle && isMoving) return;
   if (activate) {
     player->SetActiveState(true);
-    if (level) level->gameplayActive = true;
+    if (const auto level = LevelManager::Instance()) level->gameplayActive = true;
   } else if (player->outOfPlay) {
     player->SetActiveState(false);
     if (!skipMusic) ReturnToPlay();
