@@ -52,7 +52,6 @@ Bounds ParticleRenderer::localBounds() const {
   boundsFrame_ = Time::frameCount;
   const Ref<ParticleSystem> system = GetComponent<ParticleSystem>();
   if (!system || system->Particles().empty()) return bounds_ = {transform->Position(), {}};
-  const Matrix4x4 toWorld = ShownFrom(*system);
   Vector3 min = Vector3::One * Mathf::kInfinity, max = -min;
   float reach = 0;
   for (const Particle& particle : system->Particles()) {
@@ -60,14 +59,7 @@ Bounds ParticleRenderer::localBounds() const {
     max = Vector3::Max(max, particle.position);
     reach = Mathf::Max(reach, particle.startSize);
   }
-  const Bounds box = Bounds::MinMax(min, max);
-  Vector3 extents;
-  for (const Vector3 axis :
-       {Vector3(box.extents.x, 0, 0), Vector3(0, box.extents.y, 0), Vector3(0, 0, box.extents.z)}) {
-    const Vector3 turned = toWorld.MultiplyVector(axis);
-    extents += {Mathf::Abs(turned.x), Mathf::Abs(turned.y), Mathf::Abs(turned.z)};
-  }
-  bounds_ = {toWorld.MultiplyPoint3x4(box.center), extents * 2};
+  bounds_ = Transformed(Bounds::MinMax(min, max), ShownFrom(*system));
   bounds_.Expand(reach * Mathf::Max(2.f, lengthScale * 2));
   return bounds_;
 }

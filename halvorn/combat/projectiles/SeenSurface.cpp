@@ -51,23 +51,11 @@ static float Meet(Vector3 from, Vector3 way, const SeenShape::Triangle& triangle
   return u >= 0 && v >= 0 && u + v <= 1 && part >= 0 ? part : 2;
 }
 
-/// The same box, as wide as it must be there.
-static Bounds BoxIn(const Transform& place, const Bounds& box) {
-  const Vector3 middle = place.InverseTransformPoint(box.center);
-  Vector3 reach;
-  for (const Vector3 side :
-       {Vector3(box.extents.x, 0, 0), Vector3(0, box.extents.y, 0), Vector3(0, 0, box.extents.z)}) {
-    const Vector3 there = place.InverseTransformVector(side);
-    reach += Vector3::Max(there, -there);
-  }
-  return {middle, reach * 2};
-}
-
 SeenShape::SeenShape(const GameObject& thing, const Bounds& around) {
   ForEachBelow<MeshRenderer>(thing, [&](const MeshRenderer& part) {
     if (!IsSolid(part) || !part.bounds().Intersects(around) || IsShotIn(thing, part)) return;
     const Transform& place = *part.transform;
-    const Bounds box = BoxIn(place, around);
+    const Bounds box = Transformed(around, place.WorldToLocal());
     const Mesh& mesh = *part.DrawnMesh();
     for (int subMesh = 0; subMesh < mesh.SubMeshCount(); ++subMesh) {
       const auto& indices = mesh.Triangles(subMesh);
