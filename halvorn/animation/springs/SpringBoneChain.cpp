@@ -205,6 +205,8 @@ void SpringBoneChain::UpdateChain(float dt) {
   objectPrevPosition_ = transform->Position();
   constexpr float kFastest = 150;  // metres a second; beyond that, its owner was put elsewhere
   if (objectMove_.Magnitude() > kFastest * std::max(dt, 1 / 60.f)) return ResetPointPositions();
+  for (SpringBonePoint& point : points_)
+    if (point.parentIndex < 0) point.position = point.transform->Position();
   const int steps = DueSteps(dt);
   for (int i = 0; i < steps; ++i) {
     for (SpringBonePoint& point : points_) point.before = point.position + objectMove_;
@@ -234,11 +236,7 @@ void SpringBoneChain::IntegratePoints() {
   // Half of its weight doesn't shrink with it, or what is small would hardly hang.
   const Vector3 push = (pull + force) * objectScale_ + pull;
   for (SpringBonePoint& point : points_) {
-    if (point.parentIndex < 0) {
-      point.prevPosition = point.position;
-      point.position = point.transform->Position();
-      continue;
-    }
+    if (point.parentIndex < 0) continue;
     const Vector3 speed = point.position - point.prevPosition;
     const Vector3 carried = (objectMove_ + carriedAhead_) * point.inertia - carriedAhead_;
     point.prevPosition = point.position + carried;
@@ -298,11 +296,7 @@ void SpringBoneChain::ConstrainPoints() {
 /// too much.
 void SpringBoneChain::SkipIntegration() {
   for (SpringBonePoint& point : points_) {
-    if (point.parentIndex < 0) {
-      point.prevPosition = point.position;
-      point.position = point.transform->Position();
-      continue;
-    }
+    if (point.parentIndex < 0) continue;
     point.before += objectMove_;
     point.prevPosition += objectMove_;
     point.position += objectMove_;
