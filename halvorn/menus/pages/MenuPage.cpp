@@ -113,6 +113,7 @@ Routine MenuPage::DeactivateLater() {
 }
 
 void MenuPage::Close() {
+  if (!isShown_) return;
   Hide();
   opensWith = {};
   const bool isOverPlay = dynamic_cast<GameplayMenuPage*>(this);
