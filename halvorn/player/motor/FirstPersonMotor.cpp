@@ -394,34 +394,35 @@ void FirstPersonMotor::UpdateForces() {
   AdvanceForces();
 }
 
+/// Ever faster where it is too steep to stand.
+void FirstPersonMotor::Slide(bool isTooSteep) {
+  const float stepScale = TimeScaleUtility::StepShare(), least = slideRate * 0.01f;
+  if (isTooSteep) {
+    if (slideSpeed_ > 0.01f) slidingFast_ = true;
+    if (slideStartTime_ == 0) slideStartTime_ = Time::time;
+    slideSpeed_ += stepScale * (Time::time - slideStartTime_) * 0.125f * least;
+    slideSpeed_ = std::max(slideSpeed_, least);
+  } else {
+    slideSpeed_ = std::max(slideSpeed_, least) / (stepScale * 0.05f + 1);
+    if (std::abs(slideSpeed_) < 0.0001f) slideSpeed_ = 0;
+  }
+  const Vector3 normal = GroundNormal();
+  const Vector3 downhill = Vector3::Cross(Vector3::Cross(normal, Vector3::Down), normal);
+  AddForce(downhill * (slideSpeed_ * stepScale));
+}
+
 void FirstPersonMotor::UpdateSliding() {
   const bool wasSliding = sliding_, wasSlidingFast = slidingFast_;
-  const float stepScale = TimeScaleUtility::StepShare();
-  sliding_ = false;
-  if (!grounded_) {
+  sliding_ = grounded_ && GroundAngle() > slideAngle;
+  const bool isTooSteep = sliding_ && GroundAngle() > Hub()->SlopeLimit.Get();
+  if (!isTooSteep) {
     slideStartTime_ = 0;
     slidingFast_ = false;
-  } else if (GroundAngle() <= slideAngle) {
-    slideStartTime_ = slideSpeed_ = 0;
-    slidingFast_ = false;
-  } else {
-    sliding_ = true;
-    const float least = slideRate * 0.01f;
-    if (GroundAngle() <= Hub()->SlopeLimit.Get()) {
-      slideStartTime_ = 0;
-      slidingFast_ = false;
-      slideSpeed_ = std::max(slideSpeed_, least) / (stepScale * 0.05f + 1);
-      if (std::abs(slideSpeed_) < 0.0001f) slideSpeed_ = 0;
-    } else {
-      if (slideSpeed_ > 0.01f) slidingFast_ = true;
-      if (slideStartTime_ == 0) slideStartTime_ = Time::time;
-      slideSpeed_ += stepScale * (Time::time - slideStartTime_) * 0.125f * least;
-      slideSpeed_ = std::max(slideSpeed_, least);
-    }
-    const Vector3 normal = GroundNormal();
-    const Vector3 downhill = Vector3::Cross(Vector3::Cross(normal, Vector3::Down), normal);
-    AddForce(downhill * (slideSpeed_ * stepScale));
   }
+  if (sliding_)
+    Slide(isTooSteep);
+  else if (grounded_)
+    slideSpeed_ = 0;
   if (throttle_ != Vector3::Zero) sliding_ = false;
 
   const float height = transform->Position().y;

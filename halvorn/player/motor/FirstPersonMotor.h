@@ -143,6 +143,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void ProbeGround();
   void ProbeHead();
   void RestIfHeldUp(float fell);  ///< metres in this step
+  void Slide(bool isTooSteep);
   void RestartSlide();
   void LeaveGround();
   void HopAlong();
