@@ -23,6 +23,7 @@
 namespace halvorn {
 
 constexpr float kStreakingSpeed = 16;  ///< metres per second: a long fall, or thrown by a pad
+constexpr float kEarly = 0.12f;        ///< real seconds for which a press is good, as with jumps
 
 static Ref<PlayerModifierAsset> ToolOf(const PlayerCharacter& player) {
   return player.toolHolder && !player.toolHolder->IsToolEmpty() ? player.toolHolder->HeldTool()
@@ -93,39 +94,51 @@ void Flight::SetHoverSound(bool on) {
 // ---- Each frame --------------------------------------------------------------------------------
 
 void Flight::Update() {
-  const auto& hub = player_.hub;
-  const auto& motor = player_.motor;
   SetDashing(IsDashGliding());
-  motor->gravityOff = IsHeldUp();
-  constexpr float kEarly = 0.12f;  // real seconds; he means the next dash, as with jumps
-  if (InputManager::GetButtonDown(InputActionId::Dash) && hub->InputAllowed.Get() &&
+  player_.motor->gravityOff = IsHeldUp();
+  ReadDash();
+  ReadJump();
+  ShowJets();
+}
+
+void Flight::ReadDash() {
+  if (InputManager::GetButtonDown(InputActionId::Dash) && player_.hub->InputAllowed.Get() &&
       !player_.IsInputPaused())  // or he would dash out of each page that this button closes
     dashWish_ = Time::unscaledTime;
   if (Time::unscaledTime - dashWish_ < kEarly && CanDash()) Dash();
   if (Time::unscaledTime < dashTurnEnd_) TurnDash();
-  const bool isHeld = InputManager::GetButton(InputActionId::Jump);
-  if (!isHeld || motor->Grounded()) ranDry_ = false;
+}
+
+bool Flight::MayRise() const {
+  return player_.IsHoverMode() && !ranDry_ && player_.hub->InputAllowed.Get() &&
+         !player_.IsControlLocked() && !LevelManager::IsLevelOver() &&
+         (player_.hoverReplacesJump || !player_.motor->Grounded());
+}
+
+/// While he holds it he hovers.
+void Flight::ReadJump() {
   // Jets take some energy to light, or whoever taps would float for ever.
   constexpr float kLight = 4, kLeast = 6;
   const bool isFree = IsEnergyFree() || *DebugCommands::unlimitedHoverEnergy;
-  const bool canFly = player_.hoverEngaged || isFree || player_.energy > kLeast;
-  const bool rises = player_.IsHoverMode() && isHeld && !ranDry_ && canFly &&
-                     hub->InputAllowed.Get() && !player_.IsControlLocked() &&
-                     !LevelManager::IsLevelOver() &&
-                     (player_.hoverReplacesJump || !motor->Grounded());
-  if (rises && !std::exchange(player_.hoverEngaged, true)) {
-    hub->Jump.Deactivate(0);  // or its force would lift him, too
+  const bool isHeld = InputManager::GetButton(InputActionId::Jump);
+  const bool isAloft = isHeld && !player_.motor->Grounded();
+  if (!isAloft) ranDry_ = false;
+  if (isHeld && !player_.hoverEngaged && (isFree || player_.energy > kLeast) && MayRise()) {
+    player_.hoverEngaged = true;
+    player_.hub->Jump.Deactivate(0);  // or its force would lift him, too
     if (!isFree) player_.energy -= kLight;
   }
   // Or he would hop on with an empty tank, and never fill it. Just before he lands he means a jump.
-  const bool holdsAloft = isHeld && player_.IsHoverMode() && !motor->Grounded();
-  heldAloft_ = holdsAloft ? heldAloft_ + TimeScaleUtility::HandDelta() : 0;
+  heldAloft_ = isAloft && player_.IsHoverMode() ? heldAloft_ + TimeScaleUtility::HandDelta() : 0;
   if (heldAloft_ > kEarly) player_.jumpAbility->SpendPress();
-  if (player_.IsInputPaused()) SetHoverSound(false);
+}
+
+void Flight::ShowJets() {
+  const bool isPaused = player_.IsInputPaused();
+  if (isPaused) SetHoverSound(false);
   if (!player_.jetEffectEnabled) return;
   const bool flies = (player_.outOfPlay || player_.hoverEngaged) && player_.IsThrottleMoving();
-  jets_.SetOn(!player_.IsInputPaused() &&
-              (flies || motor->Velocity().Magnitude() > kStreakingSpeed));
+  jets_.SetOn(!isPaused && (flies || player_.motor->Velocity().Magnitude() > kStreakingSpeed));
 }
 
 // ---- Dashes ------------------------------------------------------------------------------------

@@ -48,6 +48,10 @@ class Flight {
 
  private:
   bool IsEnergyFree() const;
+  bool MayRise() const;
+  void ReadDash();
+  void ReadJump();
+  void ShowJets();
   void Lift(float speed);
   void SetHoverSound(bool on);
   void Dash();
