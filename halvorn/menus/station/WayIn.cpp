@@ -170,40 +170,49 @@ void WayIn::OnDisable() {
   if (std::exchange(clearness_, 0.f) != 0) PlaceAir::Set(*this, {});
 }
 
+/// He slows down as he arrives, or the lights of the way in would pass like flashes.
+float WayIn::PaceWith(float left) const {
+  for (std::size_t i = 1; i < way_.size(); ++i) left += Vector3::Distance(way_[i - 1], way_[i]);
+  constexpr float kSlowest = 0.45f, kBrakes = 50;  // of his speed; metres
+  return speed * Mathf::Clamp(left / kBrakes, kSlowest, 1.f);
+}
+
+/// It is stronger than he. But behind the door his legs join in, and as it lets go of him he runs
+/// or glides on.
+static void Pull(const PlayerCharacter& player, Vector3 velocity) {
+  const Vector3 legs =
+      player.outOfPlay ? Vector3::Zero : SpatialMath::Flatten(player.hub->MotorThrottle.Get());
+  player.hub->MotorThrottle.Set(legs);
+  player.hub->Velocity.Set(velocity - legs * (60 * Time::timeScale));
+}
+
 void WayIn::Carry() {
   const auto player = PlayerCharacter::Instance();
   carrying_ = player && player->runMode && !LevelManager::IsLevelOver();
   if (!carrying_) return;
-  const Vector3 before = player->transform->Position();
+  const Vector3 place = player->transform->Position();
   // Since the last time: what he stands on may take him back in between.
-  const float covered = Vector3::Distance(std::exchange(lastPlace_, before), before);
+  const float covered = Vector3::Distance(std::exchange(lastPlace_, place), place);
   if (covered > kLeap && !player->outOfPlay) {  // he is in the level already
     carrying_ = false;
     return HideSigns();
   }
-  while (way_.size() > 1 && Vector3::Distance(way_.front(), before) <= kBend)
+  while (way_.size() > 1 && Vector3::Distance(way_.front(), place) <= kBend)
     way_.erase(way_.begin());
-  Vector3 way = way_.front() - before;
-  const bool arrives = way_.size() == 1 && SpatialMath::Flatten(way).Magnitude() < kStraight;
-  // Soon as high as the door, then in on whatever floor there is.
-  if (way_.size() == 1) way.y *= arrives ? 0 : 4;
-  float left = way.Magnitude();
-  for (std::size_t i = 1; i < way_.size(); ++i) left += Vector3::Distance(way_[i - 1], way_[i]);
-  // He slows down as he arrives, or the lights of the way in would pass like flashes.
-  constexpr float kSlowest = 0.45f, kBrakes = 50;  // of his speed; metres
-  const float pace = speed * Mathf::Clamp(left / kBrakes, kSlowest, 1.f);
-  const float step = pace * Time::deltaTime;
+  const bool isLast = way_.size() == 1;
+  Vector3 way = way_.front() - place;
+  const bool arrives = isLast && SpatialMath::Flatten(way).Magnitude() < kStraight;
+  if (isLast) way.y *= arrives ? 0 : 4;  // soon as high as the door, then in on any floor
   const float turn = arrives || heading_ == Vector3::Zero ? Mathf::kPi : kTurn * Time::deltaTime;
   heading_ = Vector3::RotateTowards(heading_, way.Normalized(), turn, 1).Normalized();
-  // It is stronger than he. But behind the door his legs join in, and as it lets go of him he runs
-  // or glides on.
-  const Vector3 legs = player->outOfPlay ? Vector3::Zero : player->hub->MotorThrottle.Get();
-  player->hub->MotorThrottle.Set(SpatialMath::Flatten(legs));
-  player->hub->Velocity.Set(heading_ * pace - SpatialMath::Flatten(legs) * (60 * Time::timeScale));
+  const float pace = PaceWith(way.Magnitude()), step = pace * Time::deltaTime;
+  Pull(*player, heading_ * pace);
+
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
-  const bool isOnIt = stuckTime_ > 0 && way_.size() == 1 && way.Magnitude() < kClose;
-  if (stuckTime_ > kPatienceAtDoors) player->MoveToPosition(lastPlace_ = way_.front());
-  if (way.Magnitude() <= step || isOnIt || stuckTime_ > kPatienceAtDoors) way_.erase(way_.begin());
+  const bool hasWaited = stuckTime_ > kPatienceAtDoors;
+  if (hasWaited) player->MoveToPosition(lastPlace_ = way_.front());
+  const float reach = isLast && stuckTime_ > 0 ? kClose : step;
+  if (way.Magnitude() <= reach || hasWaited) way_.erase(way_.begin());
   if (!way_.empty()) return;
   carrying_ = false;
   if (!player->outOfPlay) return;  // the way in has put him back already

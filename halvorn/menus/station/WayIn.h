@@ -31,6 +31,7 @@ class WayIn : public Behaviour {
  private:
   void Begin();
   void Carry();
+  float PaceWith(float left) const;
   void Leave();
   void Arrive();
   void FindWay(Vector3 from);
