@@ -25,9 +25,10 @@ static void SetActive(Ref<GameObject> object, bool active) {
 
 /// What all share. Without settings a plain lamp.
 static const FlashFeedbackSettings& Everybodys() {
-  static const Ref<FlashFeedbackSettings> plain(new FlashFeedbackSettings);
-  const auto settings = GameSettings::Feedback();
-  return settings ? *settings : *plain;
+  if (const auto settings = GameSettings::Feedback()) return *settings;
+  static Ref<FlashFeedbackSettings> plain;  // lives as long as a game
+  if (!plain) plain = new FlashFeedbackSettings;
+  return *plain;
 }
 
 const FlashFeedbackSettings& RendererFlash::Settings() const {
