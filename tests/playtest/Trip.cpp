@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "engine/World.h"
+#include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -33,6 +34,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -470,6 +472,7 @@ TripReport Travel(const TripPlan& plan) {
   LogCapture log;
   {
     World world;
+    if (!plan.data.empty()) Application::SetPersistentDataPath(Text(plan.data, "/", plan.seed));
     FeatureSettings::Instance()->skipsIntroduction =
         plan.lives == 0 || plan.runs > 0;  // else all is new to him
     SceneManager::LoadSceneNow("run");
@@ -486,6 +489,7 @@ TripReport Travel(const TripPlan& plan) {
     while (journey.GoesOn()) journey.Step(world);
     report = journey.Report();
     Frame::Quit();  // or the last machine to go would win the level
+    BackgroundWorker::FinishWrites();
   }
   AddFaults(report, log);
   return report;

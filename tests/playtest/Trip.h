@@ -29,6 +29,7 @@ struct TripPlan {
   Vector2Int pictureSize{960, 540};
   bool flashes = false;     ///< draws each frame, and counts how often it flashes; without pictures
   std::string sound;        ///< folder for what he hears; empty for none
+  std::string data;         ///< folder that keeps his profile, below his seed; empty for none
   std::string language;     ///< empty for the first one
   bool controller = false;  ///< in his hands, instead of keyboard and mouse
   float rate = 60;          ///< frames a second

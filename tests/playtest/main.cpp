@@ -61,6 +61,7 @@ constexpr const char* kHelp =
   --flashes                 draws each frame, slowly, and tells under "what leaps" whether the
                             picture flashes as often as can bring on a seizure; no pictures then
   --sound FOLDER            keeps what he hears there, and when each event began
+  --data FOLDER             keeps his profile there, for `./play --data FOLDER/SEED` to go on with
   --language German         what the game speaks
 )";
 
@@ -134,6 +135,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--size", &plan.pictureSize},
                                                    {"--flashes", &plan.flashes},
                                                    {"--sound", &plan.sound},
+                                                   {"--data", &plan.data},
                                                    {"--language", &plan.language}};
   for (int i = 1; i < count; ++i) {
     const std::string name = arguments[i];
