@@ -5,6 +5,7 @@ uniform vec4 tones = vec4(0.05, 0.2, 4, 0);  // softness, share of the picture, 
 uniform vec4 dots = vec4(0.2, 18, 0, 0);     // share of the paper, number across a tenth of the height
 uniform float fineness = 1;                  // pixels that stand for one
 uniform vec4 leading = vec4(1, 0.8, 0.5, 1);   // what leads on in this place
+uniform vec4 air = vec4(1, 0.5, 0.3, 1);       // before its far walls, which may look much like that
 
 #ifdef FRAGMENT
 const vec3 kInk = vec3(0.106, 0.075, 0.271), kPaper = vec3(1, 0.953, 0.816);
@@ -12,7 +13,8 @@ const vec3 kInk = vec3(0.106, 0.075, 0.271), kPaper = vec3(1, 0.953, 0.816);
 // How much a colour means: bright cyan does, and the place's own gold, but not its walls and haze.
 float MeaningOf(vec3 color) {
   float most = max(max(color.r, color.g), max(color.b, 0.01));
-  float gold = smoothstep(0.2, 0.12, distance(color / most, leading.rgb));
+  float off = distance(color / most, leading.rgb), hazy = distance(color / most, air.rgb);
+  float gold = smoothstep(0.2, 0.12, off) * smoothstep(0.46, 0.36, off / max(off + hazy, 0.001));
   float cyan = smoothstep(0.16, 0.34, min(color.g, color.b) - color.r);
   return max(cyan, gold) * smoothstep(0.5, 0.75, most);
 }

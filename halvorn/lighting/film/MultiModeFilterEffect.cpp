@@ -13,13 +13,19 @@ struct FilterPass {
   enum { kPencil = 6, kPen, kLines, kInk };  // the variants come first
 };
 
+/// As bright as it can be.
+static Vector4 Purest(Color color) {
+  return Vector4(color) / Mathf::Max(Mathf::Max(color.r, color.g), color.b);
+}
+
 void MultiModeFilterEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                                    Material& material) {
   material.SetVector("tones", {tunableA, tunableB, Mathf::Max(tunableC, 2.0f), 0});
   material.SetVector("dots", {twoParameterA, Mathf::Max(twoParameterB, 1.0f), 0, 0});
-  const Color leading = Palette::Find("path");
-  const float most = Mathf::Max(Mathf::Max(leading.r, leading.g), leading.b);
-  material.SetVector("leading", Vector4(leading) / most);
+  constexpr float kFarWalls = 0.25f;  // from the air before them to that which lies nearer
+  material.SetVector("leading", Purest(Palette::Find("path")));
+  material.SetVector(
+      "air", Purest(Color::Lerp(Palette::Find("haze3"), Palette::Find("haze2"), kFarWalls)));
   material.SetFloat("fineness", static_cast<float>(Fineness(*source)));
   if (variant == FilterVariant::TwoParameter && twoParameterAlternate)
     return Graphics::Blit(source, target, &material, FilterPass::kInk);

@@ -177,16 +177,18 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
-/// In the Kiln all haze is as orange as a trail elsewhere.
+/// In the Kiln all haze is as orange as a trail elsewhere, in the Crown nearly as its own trails.
 TEST_F(Film, KeepsWhatLeadsOnInEachPlaceAlone) {
   camera->transform->SetEulerAngles({0, 180, 0});
   AddEffect("MultiModeFilterEffect", R"({ "variant": "PresetB" })");
-  for (const char* place : {"", "violet", "ochre"}) {
+  for (const char* place : {"", "violet", "rose", "moss", "ash", "ochre"}) {
     Palette::UseKey(place, camera);
     camera->backgroundColor = Palette::Find("path");
     EXPECT_GT(Colours(Show()), 60) << place;
-    camera->backgroundColor = Palette::Find("haze2");
-    EXPECT_LT(Colours(Show()), 20) << place;
+    for (const char* haze : {"haze2", "haze3"}) {
+      camera->backgroundColor = Palette::Find(haze);
+      EXPECT_LT(Colours(Show()), 20) << place << " " << haze;
+    }
   }
 }
 
