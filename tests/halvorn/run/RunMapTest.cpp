@@ -115,7 +115,6 @@ TEST_F(RunMap, DrawsTheRingRoundTheDiscOnEachFloor) {
   }
 }
 
-/// Or he would stand before the board for ever.
 /// In a first run, which has a floor more, and on deep floors, whose nodes are larger.
 TEST_F(RunMap, DrawsAnArcRoundTheNodesOfEachFloor) {
   for (const int floor : {1, 6, 7, 13, 19}) {
@@ -136,6 +135,7 @@ TEST_F(RunMap, DrawsAnArcRoundTheNodesOfEachFloor) {
   }
 }
 
+/// Or he would stand before the board for ever.
 TEST_F(RunMap, OffersALevelWhateverIsLostOfItsRecord) {
   constexpr void (*kDamages[])(RunRecord&) = {
       [](RunRecord& run) { run.columns.back().entries[1].levelId.clear(); },
