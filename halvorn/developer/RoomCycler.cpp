@@ -2,7 +2,6 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Resources.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
 
@@ -12,9 +11,7 @@ ENUM(RoomCycleHideMode, None, HiddenObjects, SleepObjects)
 DESCRIBE(RoomCycler, FIELDS(roomPrefabs, hideMode, interval))
 
 void RoomCycler::Start() {
-  if (!roomPrefabs.empty()) return;
-  for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
-    if (const auto room = prefab->GetComponent<Room>()) roomPrefabs.push_back(room);
+  if (roomPrefabs.empty()) roomPrefabs = Room::Prefabs();
 }
 
 void RoomCycler::Update() {

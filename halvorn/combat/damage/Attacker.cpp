@@ -46,9 +46,8 @@ static std::string NameOfAttacker(const DamageInfo& damage) {
 static std::string AdviceOnShots(const ContentDefinition& weapon) {
   const auto roster = ItemRoster::Instance();
   if (!roster) return {};
-  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
-    for (const ModuleIdentity& machine : Alive(*list))
-      if (machine.BodyEntry() == weapon.displayNameFallback) return machine.GetDescription();
+  for (const Ref<ModuleIdentity>& machine : roster->AllMachines())
+    if (machine->BodyEntry() == weapon.displayNameFallback) return machine->GetDescription();
   return {};
 }
 

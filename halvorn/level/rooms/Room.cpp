@@ -11,6 +11,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
@@ -47,6 +48,13 @@ void AddObjectsOf(const Room& room, std::vector<Ref<GameObject>>& objects) {
 }
 
 }  // namespace
+
+std::vector<Ref<Room>> Room::Prefabs() {
+  std::vector<Ref<Room>> rooms;
+  for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
+    if (const auto room = prefab->GetComponent<Room>()) rooms.push_back(room);
+  return rooms;
+}
 
 void Room::Awake() {
   // Before anything in it is counted: what isn't chosen has no spots and no bodies.

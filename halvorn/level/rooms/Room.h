@@ -35,6 +35,9 @@ struct FixedItemAnchor {
 /// in it, and puts that to sleep while nobody is near.
 class Room : public RoomArea {
  public:
+  /// Of all rooms that there are: the prefabs below assets/modules.
+  static std::vector<Ref<Room>> Prefabs();
+
   // What kind of room it is; placement reads it off the prefab.
   ModuleVolume moduleVolume;
   std::vector<ConnectionCell> doorCells;  ///< where its ways on are; none leaves it to the volume

@@ -401,12 +401,11 @@ void CheckContent() {
   const auto roster = prefab ? prefab->GetComponent<ItemRoster>() : nullptr;
   if (!roster) return;
   Names names;
-  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
-    for (const ModuleIdentity& machine : Alive(*list)) {
-      if (!machine.actorBody) continue;  // the roster tells of those
-      names.push_back(machine.BodyEntry());
-      CheckMachine(machine);
-    }
+  for (const Ref<ModuleIdentity>& machine : roster->AllMachines()) {
+    if (!machine->actorBody) continue;  // the roster tells of those
+    names.push_back(machine->BodyEntry());
+    CheckMachine(*machine);
+  }
   CheckWhoIsLeftOut(names);
   CheckPlaces(names);
   CheckWhoIsMet(*roster);

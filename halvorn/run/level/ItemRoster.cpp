@@ -83,10 +83,16 @@ void ItemRoster::Awake() {
   for (FloorDefinition& floor : Alive(floors))
     for (auto* list : {&floor.actorListB, &floor.actorListC, &floor.called}) CheckActors(*list);
   if (!rosterModules.empty()) return;
-  for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("modules"))
-    if (const auto room = prefab->GetComponent<Room>()) rosterModules.push_back(room);
+  rosterModules = Room::Prefabs();
   TellOfUnknownTags(rosterModules);
   TellOfUnknownPaints(rosterModules);
+}
+
+std::vector<Ref<ModuleIdentity>> ItemRoster::AllMachines() const {
+  auto all = actorListA;
+  for (const auto* list : {&actorListB, &actorListC})
+    all.insert(all.end(), list->begin(), list->end());
+  return all;
 }
 
 std::vector<Ref<WorldItem>> ItemRoster::AllItems() const {

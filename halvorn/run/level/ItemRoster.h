@@ -24,6 +24,7 @@ class ItemRoster : public SingletonBehaviour<ItemRoster> {
 
   /// Those that a level may hold.
   std::vector<Ref<WorldItem>> AllItems() const;
+  std::vector<Ref<ModuleIdentity>> AllMachines() const;  ///< but those on the roofs
 
  protected:
   void Awake() override;
