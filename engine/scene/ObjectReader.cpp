@@ -422,7 +422,7 @@ std::optional<std::vector<GameObject*>> ReadScene(const std::string& name) {
   ObjectReader reader;
   try {
     if (!reader.BuildScene(name)) {
-      Log::Error(Text("There is no scene \"", name, '"'));
+      Log::Error(Text("There is no scene \"", name, '"', Suggestion(name, Resources::Scenes())));
       return {};
     }
     reader.Fill();

@@ -327,6 +327,8 @@ std::string Resources::WhyNone(std::string_view name, const std::type_info& type
               others.empty() ? Suggestion(name, names) : others);
 }
 
+std::vector<std::string> Resources::Scenes() { return Shelf{"scenes", "scene", {}, {}}.Names(); }
+
 std::vector<std::string> Resources::Names(const std::type_info& type, std::string_view folder) {
   std::vector<std::string> names;
   for (const Shelf& shelf : Shelf::All()) {

@@ -55,6 +55,9 @@ class Resources {
   /// The names of all that LoadAll would load.
   static std::vector<std::string> Names(const std::type_info& type, std::string_view folder = "");
 
+  /// The names of all that SceneManager can load.
+  static std::vector<std::string> Scenes();
+
   /// Says how the files of a class end and where its short names are at home:
   ///
   ///   AT_START(Resources::Keep<Mesh>("shared", "mesh"));

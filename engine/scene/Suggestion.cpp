@@ -1,6 +1,7 @@
 #include "engine/scene/Suggestion.h"
 
 #include <algorithm>
+#include <cctype>
 #include <numeric>
 #include <utility>
 
@@ -9,14 +10,15 @@
 
 namespace engine {
 
-/// How many letters have to be put in, taken out or changed to make one of the other.
+/// How many letters have to be put in, taken out or changed to make one of the other, be they small
+/// or large.
 static std::size_t LettersBetween(std::string_view a, std::string_view b) {
   std::vector<std::size_t> row(b.size() + 1);
   std::iota(row.begin(), row.end(), 0);
   for (std::size_t i = 0; i < a.size(); ++i) {
     std::size_t diagonal = std::exchange(row[0], i + 1);
     for (std::size_t j = 0; j < b.size(); ++j) {
-      const std::size_t changed = diagonal + (a[i] != b[j]);
+      const std::size_t changed = diagonal + (std::tolower(a[i]) != std::tolower(b[j]));
       diagonal = row[j + 1];
       row[j + 1] = std::min({changed, row[j] + 1, diagonal + 1});
     }

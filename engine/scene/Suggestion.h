@@ -13,11 +13,16 @@ struct TypeInfo;
 std::string Suggestion(std::string_view unknown, const std::vector<std::string>& names);
 /// The same among the classes of a kind.
 std::string Suggestion(std::string_view unknown, const TypeInfo& kind);
-/// The same among whatever has a `name`.
+/// The same among objects, or whatever else has a `name`.
 template <class Named>
 std::string Suggestion(std::string_view unknown, const std::vector<Named>& known) {
   std::vector<std::string> names;
-  for (const Named& it : known) names.emplace_back(it.name);
+  for (const Named& it : known) {
+    if constexpr (requires { it->Name(); })
+      names.push_back(it->Name());
+    else
+      names.emplace_back(it.name);
+  }
   return Suggestion(unknown, names);
 }
 

@@ -231,7 +231,8 @@ std::string Call(const Meaning& meaning, const std::vector<std::string>& words) 
   return Write(result.kind, result.data.get());
 }
 
-/// Calls `use` with each operation and static value, under the name that is enough for it.
+/// Calls `use` with each operation and value that needs no object, under the name that is enough
+/// for it. The others answer to data; who builds rarely calls them by hand.
 template <class Use>
 void ForEachCommand(Use use) {
   std::map<std::string_view, int> classes;  // that have one of this name
@@ -239,7 +240,8 @@ void ForEachCommand(Use use) {
     for (const TypeInfo* type : TypeInfo::All()) {
       const TypeInfo* base = type->base;
       for (std::size_t i = base ? base->operations.size() : 0; i < type->operations.size(); ++i)
-        visit(Meaning{type, &type->operations[i], nullptr, !type->operations[i].isStatic});
+        if (type->operations[i].isStatic)
+          visit(Meaning{type, &type->operations[i], nullptr, false});
       for (std::size_t i = base ? base->statics.size() : 0; i < type->statics.size(); ++i)
         visit(Meaning{type, nullptr, &type->statics[i], false});
     }
@@ -269,11 +271,8 @@ std::vector<std::string> CompleteCommand(std::string_view whole) {
   };
   const std::size_t dot = begin.find('.');
   if (dot == begin.npos) {
-    // Operations that need an object answer to data; who builds rarely calls them by hand.
     if (place.empty())
-      ForEachCommand([&](const Meaning& it, const std::string& name) {
-        if (!it.needsObject) offer(name);
-      });
+      ForEachCommand([&](const Meaning&, const std::string& name) { offer(name); });
     for (const TypeInfo* type : TypeInfo::All())
       if (type->IsA(Component::Info()) && !begin.empty()) offer(Text(type->name, "."));
   } else {
@@ -292,7 +291,6 @@ std::vector<std::string> CompleteCommand(std::string_view whole) {
 std::vector<std::string> FindCommands(std::string_view letters) {
   std::vector<std::string> found;
   ForEachCommand([&](const Meaning& it, std::string line) {
-    if (it.needsObject) return;
     bool fits = false;
     for (std::size_t i = 0; i + letters.size() <= line.size() && !fits; ++i)
       fits = BeginsWith(std::string_view(line).substr(i), letters);

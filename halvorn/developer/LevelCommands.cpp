@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/Suggestion.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/GameSettings.h"
@@ -145,12 +146,12 @@ void LevelCommands::WishForActors(const std::string& name) {
   if (!roster) return Log::Error("There is no run");
   const std::string letters = ToLower(name);
   std::vector<Ref<ModuleIdentity>> found;
-  for (const auto* list : {&roster->actorListA, &roster->actorListB, &roster->actorListC})
-    for (ModuleIdentity& actor : Alive(*list))
-      if (ToLower(actor.Name()).find(letters) != std::string::npos &&
-          !std::count(found.begin(), found.end(), Ref<ModuleIdentity>(&actor)))
-        found.push_back(&actor);
-  if (found.empty()) return Log::Error(Text("No level holds a ", name));
+  const auto all = roster->AllMachines();
+  for (const auto& machine : all)
+    if (ToLower(machine->Name()).find(letters) != std::string::npos &&
+        !std::ranges::count(found, machine))
+      found.push_back(machine);
+  if (found.empty()) return Log::Error(Text("No level holds a ", name, Suggestion(name, all)));
   LevelFlagSetter& wishes = Wishes();
   wishes.overridesActors = true;
   wishes.actorListA = wishes.actorListB = wishes.actorListC = found;
@@ -175,7 +176,8 @@ void LevelCommands::WishForSeed(int seed, const std::string& place) {
   places.insert(places.end(), {settings.firstContent, settings.lastContent});
   const auto found =
       std::ranges::find(places, ToLower(place), [](const auto& it) { return ToLower(it->Name()); });
-  if (found == places.end()) return Log::Error(Text("There is no place ", place));
+  if (found == places.end())
+    return Log::Error(Text("There is no place ", place, Suggestion(place, places)));
   RunRecord& run = SaveManager::Run();
   run.columns.resize(run.IndexInSegment());
   run.columns.emplace_back().entries.assign(3, {seed, (*found)->Id()});

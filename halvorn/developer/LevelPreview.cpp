@@ -1,5 +1,6 @@
 #include "halvorn/developer/LevelPreview.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -7,8 +8,8 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
 #include "engine/services/Console.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
@@ -36,14 +37,15 @@ static Static<int> askedSeed;
 
 void LevelPreview::OpenRoom(const std::string& name) {
   const std::string wanted = ToLower(name);
-  for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules")) {
-    const auto room = prefab->GetComponent<Room>();
-    if (!room || ToLower(prefab->Name()).find(wanted) == std::string::npos) continue;
-    askedRoom = room;
-    SharedHelpers::LogAnswer(Text("Opening ", prefab->Name()));
-    return Open();
-  }
-  Log::Error(Text("There is no room ", name));
+  const auto rooms = Room::Prefabs();
+  const auto found = std::ranges::find_if(rooms, [&](const Ref<Room>& room) {
+    return ToLower(room->Name()).find(wanted) != std::string::npos;
+  });
+  if (found == rooms.end())
+    return Log::Error(Text("There is no room ", name, Suggestion(name, rooms)));
+  askedRoom = *found;
+  SharedHelpers::LogAnswer(Text("Opening ", (*found)->Name()));
+  Open();
 }
 
 void LevelPreview::OpenRooms(int seed) {
@@ -77,8 +79,7 @@ Routine LevelPreview::PlaceRooms() {
   choice_->layoutKind = kind;
   choice_->floorDefinition = floor;
   level.levelChoice = choice_.get();
-  for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
-    if (const auto room = prefab->GetComponent<Room>()) level.moduleList.push_back(room);
+  level.moduleList = Room::Prefabs();
 
   if (const auto single = std::exchange(*askedRoom, {})) {
     const auto room = Instantiate(single, Vector3::Zero, Quaternion::Identity);

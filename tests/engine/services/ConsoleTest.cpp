@@ -38,9 +38,10 @@ DESCRIBE(Parrot, FIELDS(colour, mood), CALLS(Say, SetMood, Fly, Count), STATICS(
 
 struct Gull : Behaviour {
   void Fly() {}
+  void Count() {}
   TYPE(Gull, Behaviour)
 };
-DESCRIBE(Gull, CALLS(Fly))
+DESCRIBE(Gull, CALLS(Fly, Count))
 
 TEST(CommandLine, CallsAndSetsByName) {
   World world;
@@ -77,6 +78,7 @@ TEST(CommandLine, SaysWhatIsWrong) {
   for (const auto& [line, words] : {
            Case{"Sing", "Sing"},
            {"Parrot.Sing", "Parrot.Sing"},
+           {"cuont 1 2", "did you mean \"Count\""},
            {"Fly", "Gull.Fly, Parrot.Fly"},
            {"Gull.Fly", "no Gull"},
            {"Say hi", "2 arguments: word number"},
