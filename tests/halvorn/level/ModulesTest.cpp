@@ -255,7 +255,10 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
     ExpectFreeCoins(room);
     ExpectNoWayOverTheWalls(extent);
     Object::DestroyImmediate(object);
-    if (std::getenv("ROOM") && HasFailure()) return;  // most faults are in all its furnishings
+    if (std::getenv("ROOM") && HasFailure()) {  // most faults are in all its furnishings
+      GTEST_FLAG_SET(fail_fast, true);
+      return;
+    }
   }
 }
 
