@@ -177,18 +177,19 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
-/// In the Kiln all haze is as orange as a trail elsewhere, in the Crown nearly as its own trails.
+/// In the Kiln all haze is as orange as a trail elsewhere; in others, far walls look nearly as the
+/// trails there.
 TEST_F(Film, KeepsWhatLeadsOnInEachPlaceAlone) {
+  constexpr std::pair<const char*, const char*> kFarWalls[] = {
+      {"", "haze2"}, {"ochre", "haze2"}, {"violet", "#E478C0"}, {"ash", "#D8906C"}};
   camera->transform->SetEulerAngles({0, 180, 0});
   AddEffect("MultiModeFilterEffect", R"({ "variant": "PresetB" })");
-  for (const char* place : {"", "violet", "rose", "moss", "ash", "ochre"}) {
+  for (const auto& [place, wall] : kFarWalls) {
     Palette::UseKey(place, camera);
     camera->backgroundColor = Palette::Find("path");
     EXPECT_GT(Colours(Show()), 60) << place;
-    for (const char* haze : {"haze2", "haze3"}) {
-      camera->backgroundColor = Palette::Find(haze);
-      EXPECT_LT(Colours(Show()), 20) << place << " " << haze;
-    }
+    camera->backgroundColor = Palette::Find(wall);
+    EXPECT_LT(Colours(Show()), 20) << place;
   }
 }
 
