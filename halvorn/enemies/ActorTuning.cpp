@@ -28,7 +28,7 @@ static Ref<FloorDefinition> FloorHere() {
 /// Whether one of the first great machines waits here that he had never beaten before. As it falls
 /// he is worn out: those that are left go on as they were.
 static bool IsStillToBeLearned() {
-  constexpr int kFirstOnes = 3;  // floor
+  constexpr int kFirstOnes = 6;  // floors
   const auto inventory = RunInventory::Instance();
   const auto choice = LevelManager::Instance()->levelChoice;
   if (!inventory || !choice->leadFromPool || choice->floor > kFirstOnes || choice->entries.empty())
@@ -39,10 +39,10 @@ static bool IsStillToBeLearned() {
 }
 
 static float SkillHere() {
-  constexpr float kLenient = -0.7f;  // hits take less than half as much, and all have more time
+  constexpr float kLenient = 1.5f, kLeast = -0.7f;  // hits take half as much or so
   const auto floor = FloorHere();
   if (!floor) return 0;
-  return IsStillToBeLearned() ? std::min(floor->skill, kLenient) : floor->skill;
+  return IsStillToBeLearned() ? std::max(floor->skill - kLenient, kLeast) : floor->skill;
 }
 
 float ActorTuning::Haste() { return Pace() * FloorPace(); }

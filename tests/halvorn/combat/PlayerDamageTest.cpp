@@ -1,4 +1,5 @@
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
@@ -68,21 +69,25 @@ TEST_F(PlayerDamage, IsGentlerWhereAFirstGreatMachineIsStillToBeLearned) {
   world.Create<SaveFiles>();
   world.Create<SaveManager>();
   world.Create<RunInventory>();
-  const auto floor = Resources::Load<FloorDefinition>("levels/floor-3");
-  ContentRoller choice(1, 3, floor, Resources::Load<RewardDefinition>("levels/kiln"));
-  level->levelChoice = &choice;
   const Ref<Transform> machine = world.Create("Machine", {0, 1, 15})->transform;
-  const auto expectLeft = [&](float left) {
+  const auto hurt = [&] {
     health->ResetHealth();
     world.Run(0.3f);
     Hit(1, machine);
-    EXPECT_NEAR(health->health, left, 0.01f);
+    return 10 - health->health;
   };
-  expectLeft(9.56f);
-  RunInventory::ReportDefeat(choice.entries.front().source);
-  expectLeft(9.56f);  // what still comes after it
-  SaveManager::Run().newestDiscovery = {};
-  expectLeft(9 - 0.8f * floor->skill);
+  for (const int depth : {3, 5}) {
+    const auto floor = Resources::Load<FloorDefinition>(Text("levels/floor-", depth));
+    ContentRoller choice(1, depth, floor, Resources::Load<RewardDefinition>("levels/kiln"));
+    level->levelChoice = &choice;
+    const float gently = hurt();
+    EXPECT_LT(gently, 0.7f) << depth;
+    RunInventory::ReportDefeat(choice.entries.front().source);
+    EXPECT_EQ(hurt(), gently) << "what still comes after it";
+    SaveManager::Run().newestDiscovery = {};
+    EXPECT_NEAR(hurt(), 1 + 0.8f * floor->skill, 0.01f);
+    level->levelChoice = {};
+  }
 }
 
 TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
