@@ -42,7 +42,7 @@ void AreaEffect::Hold(GameObject& object) {
 }
 
 void AreaEffect::SetHeld(GameObject& object, bool held) {
-  if (const auto body = object.GetComponent<StunnableBody>()) body->SetHeld(held);
+  if (const auto body = object.GetComponentInParent<StunnableBody>()) body->SetHeld(held);
 }
 
 void AreaEffect::OnDisable() {

@@ -113,23 +113,33 @@ TEST_F(Traps, ATripwireIsBlindWhileAHoodStands) {
   EXPECT_TRUE(beam->IsOn());
 }
 
-/// Of those that it holds, too, once it is over.
-TEST_F(Traps, ACloudKnocksDownWhatIsInIt) {
-  const auto in = world.Spawn("enemies/gunner/gunner", {0, 0, 30})->GetComponent<StunnableBody>();
-  const auto out = world.Spawn("enemies/gunner/gunner", {9, 0, 30})->GetComponent<StunnableBody>();
-  const auto held = out->GetComponentInChildren<StunPart>();
+/// Who stands beside it is only held while it hangs there, if one of its hoops meets him.
+TEST_F(Traps, ACloudKnocksDownWhatIsInItAndHoldsOthers) {
+  constexpr Vector3 kMiddle(0, 0, 30);
+  const auto in = world.Spawn("enemies/gunner/gunner", kMiddle)->GetComponent<StunnableBody>();
+  std::vector<Ref<StunnableBody>> around;
+  for (float yaw = 0; yaw < 360; yaw += 45)
+    around.push_back(world
+                         .Spawn("enemies/gunner/gunner",
+                                kMiddle + Quaternion::Euler(0, yaw, 0) * Vector3(0, 0, 5))
+                         ->GetComponent<StunnableBody>());
+  const auto countHeld = [&] {
+    return std::ranges::count_if(around, [](const auto& it) { return !it->tracker->enabled(); });
+  };
   world.Run(0.2f);
-  const auto cloud = ObjectPool::SpawnComponentAt<AreaEffect>(
-      Resources::Load<GameObject>("enemies/burr/cloud"), {0, 1, 30}, Quaternion::Identity);
+  const auto cloud =
+      ObjectPool::SpawnComponentAt<AreaEffect>(Resources::Load<GameObject>("enemies/burr/cloud"),
+                                               kMiddle + Vector3::Up, Quaternion::Identity);
   world.Run(0.1f);
   EXPECT_TRUE(in->isStunned);
-  EXPECT_FALSE(out->isStunned);
   for (const Particle& hoop : cloud->GetComponent<ParticleSystem>()->Particles())
-    EXPECT_LT(Vector3::Distance(hoop.position, {0, 1, 30}), 5) << "it is seen where it is";
-  cloud->Hold(*out->gameObject);
-  EXPECT_FALSE(held->enabled());
-  world.Run(4);
-  EXPECT_TRUE(held->enabled());
+    EXPECT_LT(Vector3::Distance(hoop.position, kMiddle + Vector3::Up), 5)
+        << "it is seen where it is";
+  world.Run(1);
+  EXPECT_GT(countHeld(), 0);
+  for (const auto& it : around) EXPECT_FALSE(it->isStunned);
+  world.Run(3);
+  EXPECT_EQ(countHeld(), 0);
   EXPECT_FALSE(in->isStunned);
 }
 
