@@ -42,12 +42,21 @@ void CurveChain::KitUpdate(float dt) {
 void CurveChain::ComputeCurve(Vector3 start, float startLength, Quaternion startRotation,
                               Vector3 end, float endLength, Quaternion endRotation,
                               std::vector<Vector3>& curve, std::vector<Quaternion>& turns) const {
-  const Vector3 afterStart = start + startRotation * Vector3::Right * startLength;
-  const Vector3 beforeEnd = end - endRotation * Vector3::Right * endLength;
-  const Vector3 up = startRotation * Vector3::Forward;
-  // How the end is rolled against a point that only looks ahead; at the start both are the same.
-  const Quaternion roll = VectorOps::QuaternionConjugateMultiply(
-      endRotation, VectorOps::LookRotation(endRotation * Vector3::Right, up));
+  const Vector3 leaves = startRotation * Vector3::Right, arrives = endRotation * Vector3::Right;
+  const Vector3 afterStart = start + leaves * startLength, beforeEnd = end - arrives * endLength;
+  // What is held against a direction turns over where the curve passes that. One that bends level,
+  // or leads straight ahead, does so in its own plane.
+  const Vector3 above = startRotation * Vector3::Up;
+  const bool isLevel = std::abs(Vector3::Dot(arrives, above)) < 0.001f &&
+                       std::abs(Vector3::Dot((end - start).Normalized(), above)) < 0.001f;
+  const Vector3 across = isLevel ? above : startRotation * Vector3::Forward;
+  // How both ends are rolled against a point that only looks ahead.
+  const auto rollOf = [&](Quaternion turn) {
+    return VectorOps::QuaternionConjugateMultiply(
+        turn, VectorOps::LookRotation(turn * Vector3::Right, across));
+  };
+  const Quaternion first = rollOf(startRotation);
+  const Quaternion last = lookRotationsOnly ? first : rollOf(endRotation);
   curve[0] = start;
   turns[0] = startRotation;
   for (std::size_t i = 1; i < curve.size(); ++i) {
@@ -56,8 +65,9 @@ void CurveChain::ComputeCurve(Vector3 start, float startLength, Quaternion start
     curve[i] =
         VectorOps::Lerp(VectorOps::Lerp(start, between, t), VectorOps::Lerp(between, end, t), t);
     const Vector3 ahead = curve[i] - curve[i - 1];
-    turns[i] = ahead == Vector3::Zero ? turns[i - 1] : VectorOps::LookRotation(ahead, up);
-    if (!lookRotationsOnly) turns[i] *= Quaternion::Lerp(Quaternion::Identity, roll, t);
+    turns[i] = ahead == Vector3::Zero
+                   ? turns[i - 1]
+                   : VectorOps::LookRotation(ahead, across) * Quaternion::Lerp(first, last, t);
   }
   if (!lookRotationsOnly) turns.back() = endRotation;
 }

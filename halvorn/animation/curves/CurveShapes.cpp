@@ -78,13 +78,16 @@ void TubeMeshChain::AddCap(int point, Vector3 normal, float u) {
 }
 
 /// What is round needs no roll: between rings that are turned against each other it would be as
-/// thin as a thread.
+/// thin as a thread. An end that keeps no direction lies across the curve.
 void TubeMeshChain::TurnRings() {
+  const std::size_t last = points.size() - 1;
   rings_ = rotations;
-  for (std::size_t i = 1; i < rings_.size(); ++i) {
-    const Quaternion& last = rings_[i - 1];
-    rings_[i] =
-        Quaternion::FromToRotation(last * Vector3::Right, rings_[i] * Vector3::Right) * last;
+  for (std::size_t i = 0; i <= last; ++i) {
+    const bool isFree = (i == 0 && startTangentLength == 0) || (i == last && endTangentLength == 0);
+    const std::size_t next = std::max<std::size_t>(i, 1);
+    const Vector3 way = isFree ? points[next] - points[next - 1] : rotations[i] * Vector3::Right;
+    const Quaternion& before = rings_[next - 1];
+    rings_[i] = Quaternion::FromToRotation(before * Vector3::Right, way) * before;
   }
 }
 
@@ -98,8 +101,8 @@ void TubeMeshChain::KitUpdate(float dt) {
   mesh_->uv.clear();
   const int last = static_cast<int>(points.size()) - 1;
   for (int point = 0; point <= last; ++point) AddRing(point);
-  if (capStart) AddCap(0, rotations[0] * Vector3::Left, 0);
-  if (capEnd) AddCap(last, rotations[last] * Vector3::Right, 1);
+  if (capStart) AddCap(0, rings_[0] * Vector3::Left, 0);
+  if (capEnd) AddCap(last, rings_[last] * Vector3::Right, 1);
   if (recalculateNormals) mesh_->RecalculateNormals();
   mesh_->Changed();
 }

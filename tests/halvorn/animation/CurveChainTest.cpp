@@ -82,21 +82,42 @@ TEST(TubeMeshChain, HasItsSkinOutside) {
   }
 }
 
+TEST(CurveChain, TurnsNothingOverWhereItBendsLevel) {
+  World world;
+  const auto curve = world.Create<CurveChain>();
+  curve->startTangentLength = curve->endTangentLength = 2;
+  for (const float bend : {90, 135, 180}) {
+    curve->SetTarget({3, 0, 4}, Quaternion::Euler({0, -bend, 0}));
+    world.Step();
+    for (std::size_t i = 1; i < curve->points.size(); ++i) {
+      const Vector3 ahead = curve->points[i] - curve->points[i - 1];
+      EXPECT_LT(Vector3::Angle(curve->rotations[i] * Vector3::Right, ahead), 20) << bend;
+      EXPECT_GT((curve->rotations[i] * Vector3::Up).y, 0.99f) << bend;
+    }
+  }
+}
+
 TEST(TubeMeshChain, IsAsThickWhereverItLeads) {
   World world;
   const auto tube = world.Create<TubeMeshChain>();
   tube->gameObject->AddComponent<MeshRenderer>();
   tube->radius = 0.1f;
-  for (const Vector3 end : {Vector3(4, 0, 0), Vector3(0, 0, 4), Vector3(2, -3, 1)}) {
+  const auto check = [&](Vector3 end) {
     tube->SetTarget(end, Quaternion::Identity);
+    tube->MarkDirty();
     world.Step();
     const auto& skin = tube->GetComponent<MeshRenderer>()->sharedMesh()->vertices;
     for (std::size_t i = 5; i < tube->points.size() * 5; ++i) {
+      const Vector3 way = tube->points[i / 5] - tube->points[i / 5 - 1];
       const Vector3 middle = Vector3::Lerp(tube->points[i / 5], tube->points[i / 5 - 1], 0.5f);
-      const Vector3 between = Vector3::Lerp(skin[i], skin[i - 5], 0.5f);
-      EXPECT_GT(Vector3::Distance(between, middle), 0.7f * tube->radius) << end.z << ' ' << i;
+      const Vector3 out = Vector3::Lerp(skin[i], skin[i - 5], 0.5f) - middle;
+      EXPECT_GT(Vector3::ProjectOnPlane(out, way).Magnitude(), 0.7f * tube->radius)
+          << end.z << ' ' << i;
     }
-  }
+  };
+  for (const Vector3 end : {Vector3(4, 0, 0), Vector3(0, 0, 4), Vector3(2, -3, 1)}) check(end);
+  tube->startTangentLength = tube->endTangentLength = 0;  // straight
+  for (const Vector3 end : {Vector3(0, 0, 4), Vector3(0, -4, 0), Vector3(-4, 0, 0)}) check(end);
 }
 
 TEST(SegmentObjectChain, LaysOneThingAtEachPoint) {
