@@ -197,6 +197,7 @@ void SaveManager::OnApplicationQuit() {
     const bool mayHaveRoom = BackgroundWorker::HasFailedWrites();  // by now
     const bool hasChanged = FileStorage::ToJson(WhatToStore()) != FileStorage::ToJson(stored_);
     if (mayHaveRoom || hasChanged) WriteProfile();
+    if (mayHaveRoom) WriteStatistics();
   }
   if (PlatformSettings::SteamEnabled) SteamClient::Shutdown();
 }

@@ -89,6 +89,8 @@ void MakeRoomBeforeLeaving() {
     InputKit::Player()->Maps().front()->Read({{"Jump", {"K"}}});
     InputDataStore::Current()->Save();
     SaveManager::Instance()->AddCurrency(12);
+    SaveManager::Instance()->statistics.Set("jumps", 7);
+    SaveManager::Instance()->WriteStatistics();
     BackgroundWorker::FinishWrites();
   }
   Frame::Quit();
@@ -99,6 +101,7 @@ TEST_F(RestartDeathTest, FindsWhatTheDiskHadNoRoomForAtFirst) {
 
   World world;
   EXPECT_EQ(Start()->profile.currency, 12);
+  EXPECT_EQ(SaveManager::Instance()->statistics.Get("jumps"), 7);
   EXPECT_EQ(Localizer::CurrentLanguage(), "German");
   EXPECT_EQ(Keys()["Jump"], std::vector<std::string>{"K"});
 }
