@@ -46,7 +46,13 @@ void LanguageSource::Add(const TermTable& table) {
   for (const auto part : kStyleParts)
     if (!(table.style.*part).empty()) language.style.*part = table.style.*part;
   for (const auto& [category, terms] : table.terms)
-    for (const auto& [term, text] : terms) language.texts[Text(category, kSeparator, term)] = text;
+    for (const auto& [term, text] : terms) {
+      std::string& known = language.texts[Text(category, kSeparator, term)];
+      if (!known.empty() && known != text)
+        Resources::TellFault(
+            table, term, Text("Another file has \"", known, "\" for \"", term, "\" in ", category));
+      known = text;
+    }
   std::stable_partition(languages_.begin(), languages_.end(), [&](const std::string& name) {
     return byName_.find(name)->second.fallback.empty();
   });

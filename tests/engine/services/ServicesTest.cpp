@@ -42,6 +42,19 @@ TEST(LanguageSource, FallsBackFromLanguageToLanguage) {
   EXPECT_EQ(source.Translate("Menu/Sleep", "German"), std::nullopt) << "a ring of fallbacks ends";
 }
 
+TEST(LanguageSource, TellsOfTextsThatTwoFilesGive) {
+  TermTable first, second;
+  first.language = second.language = "German";
+  first.terms = {{"Menu", {{"Play", "Spielen"}, {"Quit", "Beenden"}}}};
+  second.terms = {{"Menu", {{"Play", "Spielen"}, {"Quit", "Ende"}}}};
+  LanguageSource source;
+  source.Add(first);
+  LogCapture log;
+  source.Add(second);
+  ASSERT_EQ(log.Lines().size(), 1u);
+  EXPECT_TRUE(log.Contains("\"Beenden\" for \"Quit\""));
+}
+
 TEST(LanguageSource, TellsOfPlacesThatNothingComesInto) {
   TermTable english, german;
   english.language = "English";
