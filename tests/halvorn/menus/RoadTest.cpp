@@ -64,13 +64,14 @@
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "tests/halvorn/Run.h"
 #include "tests/playtest/Restless.h"
 
 namespace halvorn {
 namespace {
 
 /// Somebody who goes the whole way through his keys alone; only the machines fall by themselves.
-class Road : public testing::Test {
+class Road : public testing::Test, protected KeyPlayer {
  protected:
   explicit Road(const std::string& folder = "") {
     Application::SetPersistentDataPath(folder);
@@ -90,12 +91,6 @@ class Road : public testing::Test {
           [] { return PlayerCharacter::Instance() && !SceneLoader::Instance()->isLoading; });
   }
 
-  void Hold(KeyCode key, float seconds) {
-    InputEvents::Press(key);
-    world.Run(seconds);
-    InputEvents::Release(key);
-    world.Run(0.1f);
-  }
   /// Lets time pass until something holds, pressing a key now and then if one is given.
   template <class Condition>
   void Until(const char* what, float seconds, Condition holds, KeyCode key = KeyCode::None) {
@@ -107,7 +102,6 @@ class Road : public testing::Test {
     ADD_FAILURE() << "Never came to: " << what;
   }
 
-  static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
   static bool IsRiding() { return RunFlowController::Instance()->IsActive(); }
 
   static void BeatMachines() {
@@ -115,11 +109,21 @@ class Road : public testing::Test {
     for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
   }
 
-  /// From the board until he may go out.
-  void RideToLevel() {
+  void ChooseLevel() {
     Until(
         "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
         KeyCode::Return);
+  }
+  /// After a defeat.
+  void RideToNextRun() {
+    Until("the lift brings him on", 40, IsRiding, KeyCode::Return);
+    Until(
+        "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
+        KeyCode::Return);
+  }
+  /// From the board until he may go out.
+  void RideToLevel() {
+    ChooseLevel();
     for (const auto& lamp : BaseSceneSwitchboard::Instance()->baseObjects)
       EXPECT_FALSE(lamp->activeSelf()) << "it leads out before he has sat down";
     Until("the lift has arrived", 30,
@@ -141,8 +145,6 @@ class Road : public testing::Test {
     LeaveBase();
     Until("he is in the level", 40, IsInLevel);
   }
-
-  World world;
 };
 
 TEST_F(Road, TakesNoWayForWhoClicksOnAndOn) {
@@ -349,9 +351,7 @@ TEST_F(Road, StandsStillWhileHeLooksIntoAnotherWindow) {
 TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
   const auto hasBands = [] { return !Environment::Get() || Environment::Get()->sunBands > 0; };
   Hold(KeyCode::F, 0.1f);
-  Until(
-      "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
-      KeyCode::Return);
+  ChooseLevel();
   const Transform& lift = *RunFlowController::Instance()->transform;
   int fast = 0, flashing = 0;
   for (int i = 0; i < 1200 && IsRiding(); ++i) {
@@ -369,9 +369,7 @@ TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
 /// Also whoever hurries, on a slow screen, where the last step of the ride is a wide one.
 TEST_F(Road, SeesTheLiftStandStillAroundHim) {
   Hold(KeyCode::F, 0.1f);
-  Until(
-      "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
-      KeyCode::Return);
+  ChooseLevel();
   const Transform& lift = *RunFlowController::Instance()->transform;
   const auto eye = [&] {
     return lift.InverseTransformPoint(Player().cameraRig->transform->Position());
@@ -484,11 +482,7 @@ TEST_F(Road, BeginsAnewForWhoDies) {
     Player().GetComponent<HealthComponent>()->TakeDamage(1000);
     return Player().IsDead();
   });
-  Until(
-      "the lift brings him on", 40, [] { return IsRiding(); }, KeyCode::Return);
-  Until(
-      "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
-      KeyCode::Return);
+  RideToNextRun();
   for (const auto& lamp : BaseSceneSwitchboard::Instance()->levelObjects)
     EXPECT_FALSE(lamp->activeSelf()) << "it leads to a seat where there is nothing to do yet";
   EXPECT_EQ(RunInventory::Instance()->record.runsLost, 1);
@@ -517,8 +511,7 @@ TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
   world.Run(0.5f);
   EXPECT_EQ(HudManager::Instance()->mainGroup->Alpha(), 0);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
-  Until(
-      "the lift brings him on", 20, [] { return IsRiding(); }, KeyCode::Return);
+  Until("the lift brings him on", 20, IsRiding, KeyCode::Return);
 }
 
 TEST_F(Road, ForgetsTheWishesOfALevelThatWasGivenUpInTheLift) {
@@ -527,11 +520,7 @@ TEST_F(Road, ForgetsTheWishesOfALevelThatWasGivenUpInTheLift) {
   const Ref<GameObject> wishes = PlayerStartAnchor::Instance()->startDisplay;
   EXPECT_TRUE(wishes->activeInHierarchy());
   Player().damageHandler->EndRunWithoutDeath();
-  Until(
-      "the lift brings him on", 40, [] { return IsRiding(); }, KeyCode::Return);
-  Until(
-      "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
-      KeyCode::Return);
+  RideToNextRun();
   EXPECT_FALSE(wishes->activeInHierarchy());
 }
 
@@ -624,9 +613,7 @@ class LeftRoad : public Road {
 
 TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   Hold(KeyCode::F, 0.1f);
-  Until(
-      "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
-      KeyCode::Return);
+  ChooseLevel();
   EndByForce();  // in the lift: he may choose once more
   Hold(KeyCode::F, 0.1f);
   EnterLevel();

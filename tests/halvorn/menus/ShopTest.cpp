@@ -57,25 +57,12 @@ namespace {
 constexpr int kCoins = 500;
 
 /// A player with some coins at the base, whose profile outlives him.
-struct ShopVisit {
-  World world;
+struct ShopVisit : KeyPlayer {
   ShopVisit() {
     BeginRun();
     world.Run(1);
   }
 
-  static SaveData& Profile() { return SaveManager::Instance()->profile; }
-  static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
-  static Ref<ContentDefinition> Item(const char* id) {
-    return ItemPoolManager::Instance()->Find(id);
-  }
-
-  void Hold(KeyCode key, float seconds) {
-    InputEvents::Press(key);
-    world.Run(seconds);
-    InputEvents::Release(key);
-    world.Run(0.1f);
-  }
   void Tap(KeyCode key) { Hold(key, 0.05f); }
   /// With nothing but the mouse.
   void Click(const Component& thing, float seconds = 0.05f) {

@@ -31,7 +31,7 @@ namespace {
 constexpr int kPurse = 500;
 
 /// Somebody in his second run, who sits down, chooses who to be, and thinks better of it.
-class WayBack : public testing::Test {
+class WayBack : public testing::Test, protected KeyPlayer {
  protected:
   WayBack() {
     BeginRun();
@@ -41,11 +41,6 @@ class WayBack : public testing::Test {
     Player().AcquireItem(Item("falcon"));  // bought at the counter
   }
 
-  static SaveData& Profile() { return SaveManager::Instance()->profile; }
-  static PlayerCharacter& Player() { return *PlayerCharacter::Instance(); }
-  static Ref<ContentDefinition> Item(const char* id) {
-    return ItemPoolManager::Instance()->Find(id);
-  }
   static std::vector<std::string> Held() {
     std::vector<std::string> names;
     for (const auto& holder : Player().GetItemSequence())
@@ -54,12 +49,6 @@ class WayBack : public testing::Test {
     return names;
   }
 
-  void Hold(KeyCode key, float seconds) {
-    InputEvents::Press(key);
-    world.Run(seconds);
-    InputEvents::Release(key);
-    world.Run(0.1f);
-  }
   void SitDown() {
     for (int i = 0; i < 60 && !PlayerDockStation::Instance()->IsSeated(); ++i) {
       PlayerDockStation::Instance()->Hold();
@@ -82,8 +71,6 @@ class WayBack : public testing::Test {
     AnimatedHudElement::Instance()->Use();
     world.Run(3);
   }
-
-  World world;
 };
 
 using testing::ElementsAre;

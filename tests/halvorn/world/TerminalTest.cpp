@@ -14,13 +14,16 @@ class Terminal : public Arena {
  protected:
   Terminal() { world.Spawn("hud/hud"); }
 
-  void StandBefore(std::string_view prefab) {
+  void Approach(std::string_view prefab) {
     thing = world.Spawn(prefab, {0, 0, 20});
     terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
     const Transform& place = *terminal->transform;
     player->motor->SetPosition(place.Position() - place.Forward() * 2);
     Aim(place.Position() + Vector3::Up * 1.4f);
     world.Run(0.2f);
+  }
+  void StandBefore(std::string_view prefab) {
+    Approach(prefab);
     InputEvents::SetAction("Interact");
     world.Run(0.2f);
   }
@@ -131,12 +134,7 @@ TEST_F(Terminal, IsAsQuickInSlowMotion) {
 }
 
 TEST_F(Terminal, TakesItsPromptAlongWhenNobodyStandsThere) {
-  thing = world.Spawn("devices/cache", {0, 0, 20});
-  terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
-  const Transform& place = *terminal->transform;
-  player->motor->SetPosition(place.Position() - place.Forward() * 2);
-  Aim(place.Position() + Vector3::Up * 1.4f);
-  world.Run(0.3f);
+  Approach("devices/cache");
   ASSERT_TRUE(terminal->HasText());
   EXPECT_EQ(Object::FindObjectOfType<PromptWidget>()->kind, PromptWidget::Text) << "with the key";
   player->motor->SetPosition({0, 0.1f, 50});
