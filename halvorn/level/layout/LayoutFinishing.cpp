@@ -31,10 +31,8 @@ bool LayoutGenerator::FinishPlan() {
 }
 
 void LayoutGenerator::SplitBigRooms() {
-  for (LayoutCell* cell : CellsWhere([](const LayoutCell& cell) { return cell.IsBig(); })) {
-    const std::vector<LayoutCell*> pieces = cell->SplitIntoQuarters(grid);
-    cells.insert(cells.end(), pieces.begin(), pieces.end());
-  }
+  for (LayoutCell* cell : CellsWhere([](const LayoutCell& cell) { return cell.IsBig(); }))
+    for (LayoutCell* piece : cell->SplitIntoQuarters(grid)) cells.push_back(piece);
 }
 
 void LayoutGenerator::TrimCorners() {

@@ -94,8 +94,7 @@ void LayoutGenerator::CarveBlock(int left, int low, int blockWidth, int blockHei
   };
   // Only what really lies there is to go.
   forEachCell([&](LayoutCell* cell) {
-    const std::vector<LayoutCell*> pieces = cell->SplitIntoQuarters(grid);
-    cells.insert(cells.end(), pieces.begin(), pieces.end());
+    for (LayoutCell* piece : cell->SplitIntoQuarters(grid)) cells.push_back(piece);
   });
   forEachCell([&](LayoutCell* cell) { Remove(cell); });
 }
@@ -165,8 +164,7 @@ void LayoutGenerator::ReduceBigRooms() {
   std::vector<LayoutCell*> big = CellsWhere([](const LayoutCell& cell) { return cell.IsBig(); });
   while (static_cast<int>(big.size()) > bigRoomCount) {
     LayoutCell* cell = SharedHelpers::TakeRandomElement(big);
-    const std::vector<LayoutCell*> pieces = cell->SplitIntoQuarters(grid);
-    cells.insert(cells.end(), pieces.begin(), pieces.end());
+    for (LayoutCell* piece : cell->SplitIntoQuarters(grid)) cells.push_back(piece);
     Remove(cell);  // a gap keeps the plan from becoming one block
   }
 }

@@ -86,6 +86,18 @@ class PointerTest : public testing::Test {
     world.Step();
     return log;
   }
+  /// Tells what follows once the button is up again.
+  std::string Click(KeyCode button = KeyCode::Mouse0) {
+    InputEvents::Press(button);
+    Pass();
+    InputEvents::Release(button);
+    return Pass();
+  }
+  Ref<Key> AddKey() {
+    const auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
+    key->onClick.AddListener(Bind<&Key::Count>(key));
+    return key;
+  }
 
   World world;
   Ref<GameObject> canvas, panel;
@@ -119,42 +131,30 @@ TEST_F(PointerTest, AClickNeedsTheButtonToComeUpWhereItWentDown) {
 }
 
 TEST_F(PointerTest, ADoubleClickIsMeantForWhatWasThereAtFirst) {
-  const auto click = [&] {
-    InputEvents::Press(KeyCode::Mouse0);
-    Pass();
-    InputEvents::Release(KeyCode::Mouse0);
-    return Pass();
-  };
   Point(-100);
-  EXPECT_EQ(click(), "left up, left click, ");
-  EXPECT_EQ(click(), "left up, left click, ");
+  EXPECT_EQ(Click(), "left up, left click, ");
+  EXPECT_EQ(Click(), "left up, left click, ");
 
   Add("next", panel, {300, 100});
   world.Run(0.3f);
   Point(-98);  // the hand slips
-  EXPECT_EQ(click(), "");
+  EXPECT_EQ(Click(), "");
   world.Run(0.2f);
-  EXPECT_EQ(click(), "next up, next click, ");
+  EXPECT_EQ(Click(), "next up, next click, ");
   Add("last", panel, {300, 100});
   Point(0);
-  EXPECT_EQ(click(), "last up, last click, ") << "he has moved to it";
+  EXPECT_EQ(Click(), "last up, last click, ") << "he has moved to it";
   Object::DestroyImmediate(panel->transform->Find("last")->gameObject);
-  EXPECT_EQ(click(), "") << "as when another scene has come";
+  EXPECT_EQ(Click(), "") << "as when another scene has come";
 }
 
 TEST_F(PointerTest, TwoQuickClicksLeadBackTwice) {
   for (const char* page : {"root", "sounds"})
     Add(page, panel, {300, 100})->AddComponent<Button>()->series = "Back";
-  const auto click = [&] {
-    InputEvents::Press(KeyCode::Mouse0);
-    Pass();
-    InputEvents::Release(KeyCode::Mouse0);
-    return Pass();
-  };
   Point(0);
-  EXPECT_EQ(click(), "sounds up, sounds click, ");
+  EXPECT_EQ(Click(), "sounds up, sounds click, ");
   panel->transform->Find("sounds")->gameObject->SetActive(false);
-  EXPECT_EQ(click(), "root up, root click, ");
+  EXPECT_EQ(Click(), "root up, root click, ");
 }
 
 TEST_F(PointerTest, GroupsAndALockedCursorKeepThePointerAway) {
@@ -186,16 +186,12 @@ TEST_F(PointerTest, AClickOnWhatIsDrawnByHandIsMeantForThatAlone) {
 
 TEST_F(PointerTest, ButtonsShowTheirStateAndObeyTheirGroup) {
   using enum SelectionState;
-  auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
-  key->onClick.AddListener(Bind<&Key::Count>(key));
+  const auto key = AddKey();
   auto group = canvas->AddComponent<CanvasGroup>();
 
   Point(300);
   for (int click = 0; click < 2; ++click) {
-    InputEvents::Press(KeyCode::Mouse0);
-    Pass();
-    InputEvents::Release(KeyCode::Mouse0);
-    Pass();
+    Click();
     group->interactable = false;
     Pass();
   }
@@ -211,8 +207,7 @@ TEST_F(PointerTest, ButtonsShowTheirStateAndObeyTheirGroup) {
 }
 
 TEST_F(PointerTest, OnlyTheLeftButtonUsesThings) {
-  auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
-  key->onClick.AddListener(Bind<&Key::Count>(key));
+  const auto key = AddKey();
   auto slider = Add("slider", canvas, {50, 50}, {-300, 0})->AddComponent<Slider>();
 
   for (const KeyCode button : {KeyCode::Mouse2, KeyCode::Mouse1, KeyCode::Mouse0}) {
@@ -220,10 +215,7 @@ TEST_F(PointerTest, OnlyTheLeftButtonUsesThings) {
     EXPECT_EQ(slider->Value(), 0);
     for (const float x : {300, -300}) {
       Point(x);
-      InputEvents::Press(button);
-      Pass();
-      InputEvents::Release(button);
-      Pass();
+      Click(button);
     }
   }
   EXPECT_EQ(key->clicks, 1);
@@ -231,8 +223,7 @@ TEST_F(PointerTest, OnlyTheLeftButtonUsesThings) {
 }
 
 TEST_F(PointerTest, ComesToAChosenElementWithoutMoving) {
-  auto key = Add("key", canvas, {50, 50}, {300, 0})->AddComponent<Key>();
-  key->onClick.AddListener(Bind<&Key::Count>(key));
+  const auto key = AddKey();
   log.clear();
   EventSystem::SendEnter(key->gameObject);
   EXPECT_EQ(key->CurrentState(), SelectionState::Highlighted);

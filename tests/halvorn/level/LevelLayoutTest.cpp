@@ -42,8 +42,7 @@ struct Level {
                                  .bigRoomCount = 3};
     manager->levelChoice = &choice;
     manager->slotPrefab = Resources::Load<GameObject>("modules/slot")->GetComponent<ModulePlacer>();
-    for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules"))
-      if (const auto room = prefab->GetComponent<Room>()) manager->moduleList.push_back(room);
+    manager->moduleList = Room::Prefabs();
 
     manager->GenerateLayout();
     manager->StartCoroutine(manager->PlaceModules());
