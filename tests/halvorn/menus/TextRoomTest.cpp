@@ -20,6 +20,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/panels/HudTextLabel.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
@@ -206,6 +207,17 @@ TEST_P(TextRoom, IsThereForWhoHeIsAndWhatHeBuys) {
     shop->Back();
     world.Run(0.5f);
   }
+}
+
+TEST_P(TextRoom, IsThereBesideWhatHeCarriesToTheShop) {
+  SaveManager::Instance()->options.interfaceScale = 1.5f;
+  SaveManager::InterfaceScaleChanged.Raise();
+  const auto shop = RewardPresentation::Instance();
+  shop->OpenPage();
+  world.Run(0.5f);
+  const float end = RectTransform::Of(*shop->entryScreen->textPanel)->WorldCorners()[2].x;
+  for (const auto& carried : HudManager::Instance()->itemSlotPanels)
+    EXPECT_LT(end, RectTransform::Of(*carried)->WorldCorners()[0].x);
 }
 
 TEST_P(TextRoom, IsThereForWhatHeFindsAndCarries) {
