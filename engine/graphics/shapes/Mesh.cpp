@@ -21,26 +21,6 @@ DESCRIBE(Mesh, FIELDS(vertices, normals, tangents, uv, uv2, colors, boneWeights,
 
 namespace {
 
-constexpr std::uint32_t kNowhere = std::numeric_limits<std::uint32_t>::max();
-
-/// The vertices of a mesh that one part of it uses.
-struct UsedVertices {
-  std::vector<std::uint32_t> taken;   ///< their numbers
-  std::vector<std::uint32_t> places;  ///< where each of the mesh goes; kNowhere for the others
-
-  void Find(const Mesh& mesh, const SubMesh& part, std::size_t before) {
-    places.assign(mesh.vertices.size(), kNowhere);
-    for (const std::uint32_t index : part.indices)
-      if (index < places.size()) places[index] = 0;
-    taken.clear();
-    for (std::uint32_t vertex = 0; vertex < places.size(); ++vertex) {
-      if (places[vertex] == kNowhere) continue;
-      places[vertex] = static_cast<std::uint32_t>(before + taken.size());
-      taken.push_back(vertex);
-    }
-  }
-};
-
 /// Adds those of the parts' values whose vertices are taken; `most` is how many there may be in the
 /// end. Whoever has none gets the filler.
 template <class T, class Change>
@@ -208,7 +188,8 @@ void Mesh::RecalculateNormals() {
   }
 }
 
-/// Takes no other vertices: a room in paint whose lamps glow would else be there twice.
+/// Takes only the vertices that a part's triangles use: a room in paint whose lamps glow would else
+/// be there twice.
 void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) {
   Mesh merged;
   if (mergeSubMeshes) merged.subMeshes.resize(1);
@@ -224,7 +205,8 @@ void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) 
   }
   if (mergeSubMeshes) merged.subMeshes[0].indices.reserve(indices);
 
-  UsedVertices used;
+  constexpr std::uint32_t kNowhere = std::numeric_limits<std::uint32_t>::max();
+  std::vector<std::uint32_t> taken, places;  // a part's vertices, and where each of the mesh's went
   for (const CombineInstance& part : parts) {
     if (!isThere(part)) continue;
     const Mesh* mesh = part.mesh.Get();
@@ -235,12 +217,21 @@ void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) 
     if (target.topology != source.topology) continue;  // lines can't join triangles
 
     const std::size_t before = merged.vertices.size();
-    used.Find(*mesh, source, before);
+    places.assign(mesh->vertices.size(), kNowhere);
+    for (const std::uint32_t index : source.indices)
+      if (index < places.size()) places[index] = 0;
+    taken.clear();
+    for (std::uint32_t vertex = 0; vertex < places.size(); ++vertex) {
+      if (places[vertex] == kNowhere) continue;
+      places[vertex] = static_cast<std::uint32_t>(before + taken.size());
+      taken.push_back(vertex);
+    }
+
     const Matrix4x4& matrix = part.transform;
     const bool mirrored = matrix.LossyScale().x < 0;
     const Matrix4x4 forNormals = matrix.Inverse().Transposed();
     const auto append = [&](auto& to, const auto& from, const auto& filler, auto change) {
-      Append(to, from, used.taken, before, most, filler, change);
+      Append(to, from, taken, before, most, filler, change);
     };
     const auto same = [](const auto& value) { return value; };
     append(merged.vertices, mesh->vertices, Vector3(),
@@ -257,7 +248,7 @@ void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) 
 
     const std::size_t first = target.indices.size();
     for (const std::uint32_t index : source.indices)
-      target.indices.push_back(index < used.places.size() ? used.places[index] : kNowhere);
+      target.indices.push_back(index < places.size() ? places[index] : kNowhere);
     if (mirrored && target.topology == MeshTopology::Triangles)
       for (std::size_t i = first; i + 2 < target.indices.size(); i += 3)
         std::swap(target.indices[i + 1], target.indices[i + 2]);
