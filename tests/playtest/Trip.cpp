@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "engine/World.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
@@ -179,6 +180,8 @@ std::uint64_t Fingerprint() {
   }
   if (const auto level = LevelManager::Instance())
     for (const StunnableBody& body : Alive(level->allBodies)) addPlace(body);
+  for (const Ref<AudioSource>& source : Object::FindObjectsOfType<AudioSource>())
+    add(source->pitch);
   return sum;
 }
 

@@ -50,7 +50,7 @@ struct TripReport {
   std::string stuck;                    ///< why he couldn't go on; empty if he got through
   std::vector<std::string> faults;    ///< what machines may not do; warnings and errors in the log
   std::vector<Onlooker::Leap> leaps;  ///< what the eye or ear stumbles over
-  /// Of all that moves, once a second: the same inputs give the same trace.
+  /// Of all that moves and sounds, once a second: the same inputs give the same trace.
   std::vector<std::uint64_t> trace;
   Tally tally;                    ///< what happened
   Tally career;                   ///< the same, with a column for each
