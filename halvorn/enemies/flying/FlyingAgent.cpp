@@ -386,7 +386,8 @@ bool FlyingAgent::HasWarned() {
   constexpr float kPatience = 1.5f;  // seconds
   if (Time::time < modeSince_ + kWarning) return false;
   if (!IsBeforePlayer(*transform)) unseenAt_ = Time::time;
-  return Time::time >= std::min(unseenAt_ + kWarning, chargeWaitUntil_ + kPatience);
+  const float canSince = std::max(chargeWaitUntil_, *nextTurnAt_);
+  return Time::time >= std::min(unseenAt_ + kWarning, canSince + kPatience);
 }
 
 /// To where its target will be when it gets there, if that goes on as it does. One sees by its nose

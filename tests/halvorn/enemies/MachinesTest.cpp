@@ -221,6 +221,25 @@ TEST_F(Machines, GiveMoreTimeToWhoeverLooksElsewhere) {
       [&] { return runner->IsAirborne(); });
 }
 
+/// Each waits for its turn first, and then for him to turn.
+TEST_F(Machines, SeveralDartsOutOfSightGiveHimTimeToo) {
+  std::vector<Ref<FlyingAgent>> darts;
+  for (const float x : {-6, 0, 6})
+    darts.push_back(Meet<FlyingAgent>("enemies/dart/dart", {x, 3, 14}));
+  const auto charge = [&] {
+    player->cameraRig->SnapRotation({-89, 0});
+    Heal();
+    for (const auto& dart : darts) dart->GetComponent<DamageableBody>()->ResetHealth();
+    return std::ranges::any_of(darts, [](const auto& dart) { return dart->IsCharging(); });
+  };
+  for (int i = 0; i < 5; ++i) {
+    Until([&] { return !charge(); });
+    const float wait = Until(charge);
+    EXPECT_GT(wait, 1);
+    EXPECT_LT(wait, 10);
+  }
+}
+
 TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->IsCharging(); });
