@@ -102,6 +102,20 @@ TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   EXPECT_NEAR(machine->legs[0]->LocalPosition().y, 0, 0.3f);
 }
 
+/// Each opening tells it what players can do, and only so much can be done to it before it boils.
+TEST_F(Kettle, AnswersWhoeverHurtsItInItsFirstPhase) {
+  constexpr float kGood = 25;  // hit points that somebody takes from it while it is open
+  std::vector<std::string> answers;
+  for (int opening = 0; opening < 3; ++opening) {
+    Begin("Gasp");
+    Fight(1);
+    machine->bodies.front()->TakeDamage(kGood);
+    Fight(0.1f);
+    answers.push_back(machine->CurrentPart()->Name());
+  }
+  EXPECT_EQ(answers, (std::vector<std::string>{"Hop", "Spin", "Hop"}));
+}
+
 TEST_F(Kettle, RestsAfterAStunAsItDidBefore) {
   const auto body = machine->GetComponent<StunnableBody>();
   const auto gunner = machine->GetComponent<EnemyGunner>();
