@@ -67,6 +67,17 @@ TEST_F(BreakApart, ShowsItsWeakPointsOneAtATime) {
   }
 }
 
+/// Of what hangs on a foot, its fight wakes the first.
+TEST_F(BreakApart, IsFeltToTread) {
+  Begin("Wander");
+  bool isFelt = false;
+  for (int frame = 0; frame < 150 && !isFelt; ++frame) {
+    Step();
+    isFelt = bool(GameObject::Find("Tread(Clone)"));
+  }
+  EXPECT_TRUE(isFelt);
+}
+
 /// Its light beats for as long as it can be hurt.
 TEST_F(BreakApart, ShowsAWeakPointThatWasHitAsBefore) {
   const auto look = Shown().at(0)->GetComponentInChildren<Renderer>();
