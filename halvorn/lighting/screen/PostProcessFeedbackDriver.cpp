@@ -3,8 +3,12 @@
 #include <algorithm>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
+#include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/PostProcess.h"
+#include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Gui.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/lighting/screen/LowHealthScreenEffect.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
@@ -14,7 +18,8 @@
 namespace halvorn {
 
 DESCRIBE(PostProcessFeedbackDriver,
-         FIELDS(fadeInDuration, holdDuration, fadeOutDuration, easingType), CALLS(ClearCallbacks))
+         FIELDS(fadeInDuration, holdDuration, fadeOutDuration, easingType, plainWhite),
+         CALLS(ClearCallbacks))
 
 constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
 
@@ -32,6 +37,12 @@ void PostProcessFeedbackDriver::OnDestroy() {
 Ref<PostProcessVolume> PostProcessFeedbackDriver::FeedbackVolume() {
   const auto feedback = ScreenFeedback::Instance();
   return feedback ? feedback->feedbackVolume : nullptr;
+}
+
+bool PostProcessFeedbackDriver::HasEffects() {
+  const auto eye = Camera::main();
+  const auto effects = eye ? eye->GetComponent<PostProcessLayer>() : nullptr;
+  return effects && effects->isActiveAndEnabled();
 }
 
 void PostProcessFeedbackDriver::RefreshSettings() {
@@ -88,6 +99,15 @@ void PostProcessFeedbackDriver::ApplyAmount(float amount) {
         Mathf::Lerp(pain ? pain->Exposure() : 0, 20, amount);
   }
   if (chromaticAberrationSettings_) chromaticAberrationSettings_->intensity.value = amount;
+}
+
+void PostProcessFeedbackDriver::OnGUI() {
+  if (!IsTransitioning() || HasEffects()) return;
+  GUI::isBehind = true;
+  GUI::color = plainWhite.WithAlpha(amount_);
+  GUI::DrawTexture(Rect(0, 0, Screen::width(), Screen::height()), Texture2D::White());
+  GUI::color = Color::White;
+  GUI::isBehind = false;
 }
 
 /// In the time that the last transition took; the first one fades in no faster than its white.

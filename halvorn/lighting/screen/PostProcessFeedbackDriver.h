@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/Color.h"
 #include "engine/base/Delegate.h"
 #include "halvorn/core/SingletonBehaviour.h"
 
@@ -19,7 +20,8 @@ class PostProcessFeedbackDriver : public SingletonBehaviour<PostProcessFeedbackD
   float fadeInDuration = 1;
   float holdDuration = 0.5f;
   float fadeOutDuration = 1;
-  int easingType = 0;  ///< one of Easing
+  int easingType = 0;                    ///< one of Easing
+  Color plainWhite{1, 0.98f, 0.82f, 1};  ///< lies over a picture without effects instead
 
   /// Calls back at the end of the white, or when all is over. One that is under way starts anew,
   /// and its callback is forgotten.
@@ -32,10 +34,13 @@ class PostProcessFeedbackDriver : public SingletonBehaviour<PostProcessFeedbackD
   /// The volume that ScreenFeedback changes; may be none.
   static Ref<PostProcessVolume> FeedbackVolume();
   void RefreshSettings();
+  /// Whether the picture has effects: in low quality it hasn't, and what they tell must be drawn.
+  static bool HasEffects();
 
  protected:
   void Start() override;
   void Update() override;
+  void OnGUI() override;
   void OnDestroy() override;
 
  private:

@@ -60,6 +60,7 @@ void DamageDirectionHud::OnStart_Dead() {
 
 void DamageDirectionHud::OnStop_Dead() {
   flash_ = 0;
+  open_ = 1;
   indicators_.clear();
 }
 
@@ -68,6 +69,7 @@ void DamageDirectionHud::OnGUI() {
   DrawFlash();
   if (!hub_->Paused.Get()) DrawIndicators();  // they would stand still over the menu
   if (hub_->Dead.IsActive()) DrawDeath();
+  DrawIris();
   GUI::isBehind = false;
   GUI::color = Color::White;
 }
@@ -140,6 +142,18 @@ void DamageDirectionHud::DrawDeath() {
   GUI::color = ink;
   for (const Spill& spill : spills_)
     DrawDisc(spill.angle, spill.size * width, spill.depth * in * width - outside * (1 - in));
+}
+
+/// Time stands still as soon as the page is there.
+void DamageDirectionHud::DrawIris() {
+  const bool closes = hub_->Dead.IsActive() && !PostProcessFeedbackDriver::IsTransitioning();
+  const float step = Time::unscaledDeltaTime / (closes ? 1.3f : 0.8f);
+  open_ = Mathf::MoveTowards(open_, closes ? 0.f : 1.f, step);
+  if (open_ == 1 || PostProcessFeedbackDriver::HasEffects()) return;
+  const float width = Screen::width(), height = Screen::height();
+  const float across = std::hypot(width, height), size = across * (1 + open_);
+  GUI::color = ink;
+  GUI::DrawEllipse({(width - size) / 2, (height - size) / 2, size, size}, open_ > 0 ? across : 0);
 }
 
 }  // namespace halvorn

@@ -56,6 +56,8 @@ class DamageDirectionHud : public Behaviour {
   float PartOfDepth(const Indicator& it) const;
   void DrawIndicators();
   void DrawDeath();
+  /// The circle itself, where the picture has no effects.
+  void DrawIris();
   /// A disc that comes in so far, in pixels; the angle is 0 above and grows clockwise.
   void DrawDisc(float degrees, float size, float depth);
 
@@ -68,6 +70,7 @@ class DamageDirectionHud : public Behaviour {
   std::array<Spill, 9> spills_{};  ///< no death looks like the last
   float spilled_ = 0;              ///< 0 to 1: how far they have come in
   float deathTime_ = 0;
+  float open_ = 1;  ///< part of the picture's diagonal that the circle leaves free
 
   Ref<PlayerEventHub> hub_;
 

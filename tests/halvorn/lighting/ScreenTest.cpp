@@ -12,6 +12,7 @@
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/lighting/screen/SpeedBlur.h"
 #include "halvorn/lighting/screen/StateVolumes.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"
@@ -272,6 +273,19 @@ TEST_F(States, AreEachSeenInThePicture) {
     EXPECT_EQ(shoot(), plain) << profile->Path();
   }
   EXPECT_EQ(count, 21) << "the heartbeat is elsewhere";
+}
+
+TEST_F(States, TellTheEndInAPictureWithoutEffectsToo) {
+  QualitySettings::SetQualityLevel(0);
+  world.Create<ActionInputReader>()->gameObject->AddComponent<InputManager>();
+  const auto driver = world.Create<PostProcessFeedbackDriver>();
+  const auto player = world.Spawn("player/player");
+  player->GetComponent<PlayerEventHub>()->Dead.ActivateFor(0);
+  world.Run(1.5f);
+  for (const int place : {2, kSize / 3, kSize - 2}) EXPECT_LT(At(place, place).r, 40) << place;
+  driver->BeginTransition({});
+  world.Run(1.2f);
+  for (const int place : {2, kSize / 3, kSize - 2}) EXPECT_GT(At(place, place).r, 240) << place;
 }
 
 TEST_F(States, AreNoStrongerInAWideWindow) {
