@@ -66,6 +66,12 @@ bool Count(std::vector<DiscoveryEntry>& tally, const std::string& name) {
   return isNew;
 }
 
+/// Whether he only tries something that the menu offers, outside any level. It brings him nothing.
+bool IsTrial() {
+  const auto saves = SaveManager::Instance();
+  return saves && saves->IsRunAside() && !RunMapManager::Instance();
+}
+
 /// What the lift says of a great machine comes once the level is won. Whoever fell or left before
 /// that hasn't heard it.
 bool HasBeenTold(const std::string& machine) {
@@ -81,11 +87,6 @@ void CountEventTime() {
 }
 
 }  // namespace
-
-bool RunInventory::IsTrial() {
-  const auto saves = SaveManager::Instance();
-  return saves && saves->IsRunAside() && !RunMapManager::Instance();
-}
 
 RunStatistics* RunInventory::CurrentStatistics() {
   RunRecord* run = SaveManager::CurrentRun();

@@ -24,8 +24,6 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
 
   /// Those of the run in progress; null while nobody keeps it.
   static RunStatistics* CurrentStatistics();
-  /// He only tries something that the menu offers, outside any level. It brings him nothing.
-  static bool IsTrial();
 
   /// Whether that is among the discoveries: a great machine that was beaten in any run, or a deed
   /// of DeedSettings. True for none.

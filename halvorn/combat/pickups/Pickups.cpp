@@ -11,7 +11,6 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -36,11 +35,12 @@ bool HealPickup::TryGive(PlayerCharacter& recipient) {
 bool TokenPickup::TryGive(PlayerCharacter& recipient) {
   if (recipient.IsDead()) return false;
   PlayTakenSound();
-  if (RunInventory::IsTrial()) return true;
+  const auto saves = SaveManager::Instance();
+  if (saves && saves->IsRunAside()) return true;  // else he could fetch them again and again
   // What he finds once the level is cleared is his at once.
   if (RunRecord* run = SaveManager::CurrentRun(); run && LevelManager::CanAct())
     run->foundCurrency += tokenCount;
-  if (const auto saves = SaveManager::Instance()) saves->AddCurrency(tokenCount);
+  if (saves) saves->AddCurrency(tokenCount);
   if (const auto hud = HudManager::Instance()) hud->FlashCoins();
   return true;
 }

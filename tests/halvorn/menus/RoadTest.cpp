@@ -443,11 +443,18 @@ TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   RunStartPage::isPending = true;
   RunStartPage::chosenFloor = Resources::Load<FloorDefinition>("levels/floor-2");
   RunStartPage::chosenPlace = Resources::Load<RewardDefinition>("levels/kiln");
-  Begin();
+  SceneManager::LoadSceneNow("menu");
+  SaveManager::Instance()->SetRunAside();  // as its page does
+  LeaveMenu();
   EXPECT_FALSE(ShopCounter::Instance()->probe->condition()) << "it would be gone with the level";
   EnterLevel();
   for (const RunModifier& wish : RunMapManager::Instance()->selectedChoice->modifiers)
     EXPECT_EQ(wish.reward, 0) << "nobody pays for " << wish.title;
+  const int money = Profile().currency;
+  const auto coins = world.Spawn("props/coins", Player().transform->Position());
+  world.Run(1);
+  EXPECT_LT(coins->GetComponentsInChildren<TokenPickup>().size(), 4u) << "he takes them up";
+  EXPECT_EQ(Profile().currency, money) << "he could fetch them again and again";
   BeatMachines();
   Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
   EXPECT_EQ(RunInventory::Instance()->record.activity.timerRestarts, 1) << "as its machines count";
