@@ -43,6 +43,7 @@ constexpr float kNodeRadius = 50;     // metres in which it looks for one
 constexpr float kSearchInterval = 1;  // seconds
 constexpr float kStagger = 0.5f;      // seconds in which nobody steers it
 constexpr float kWarning = 0.5f;      // seconds in which one sees it before it charges, at least
+constexpr float kPatience = 1.5f;     // seconds that it gives whoever looks elsewhere
 constexpr float kTurn = 1;            // seconds until another may charge: they met where he was
 
 void FlyingAgent::Awake() {
@@ -374,8 +375,10 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
   } else if (chargeWaitUntil_ == 0 || chargeUntil_ != 0) {
     chargeUntil_ = 0;
     chargeWaitUntil_ = Time::time + chargeWait.Random() / ActorTuning::Haste();
-  } else if (tracker_->hasSight && Time::time >= std::max(chargeWaitUntil_, *nextTurnAt_) &&
-             HasWarned()) {
+  } else if (!tracker_->hasSight ||
+             Time::time < std::max({chargeWaitUntil_, *nextTurnAt_, modeSince_ + kWarning})) {
+    patience_ = kPatience;
+  } else if (HasWarned()) {
     BeginCharge(ahead);
   }
   return {};
@@ -383,11 +386,11 @@ Vector3 FlyingAgent::Charge(Vector3 ahead) {
 
 /// It waits until its target has seen it spin up, but not for ever.
 bool FlyingAgent::HasWarned() {
-  constexpr float kPatience = 1.5f;  // seconds
-  if (Time::time < modeSince_ + kWarning) return false;
-  if (!IsBeforePlayer(*transform)) unseenAt_ = Time::time;
-  const float canSince = std::max(chargeWaitUntil_, *nextTurnAt_);
-  return Time::time >= std::min(unseenAt_ + kWarning, canSince + kPatience);
+  if (!IsBeforePlayer(*transform)) {
+    unseenAt_ = Time::time;
+    patience_ -= Time::fixedDeltaTime;
+  }
+  return patience_ <= 0 || Time::time >= unseenAt_ + kWarning;
 }
 
 /// To where its target will be when it gets there, if that goes on as it does. One sees by its nose

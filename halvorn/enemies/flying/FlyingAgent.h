@@ -139,6 +139,7 @@ class FlyingAgent : public StunPart {
   float chargesArmedAt_ = 0;                ///< 0 while it hasn't thought of it
   float chargeWaitUntil_ = 0, chargeUntil_ = 0, nextChargeAllowedAt_ = 0;
   float unseenAt_ = 0;  ///< when it was last out of the player's view, once it could charge
+  float patience_ = 0;  ///< seconds that it still waits for him to turn
   Vector3 chargeDirection_;
   bool hasCrashed_ = false;  ///< in its last charge
   float nextStrafePickAt_ = 0, strafeUntil_ = 0;
