@@ -4,12 +4,13 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/animation/kit/TargetHandle.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
-DESCRIBE(SolverComponent, FIELDS(leg, footfall), CALLS(SnapToParentPose))
+DESCRIBE(SolverComponent, FIELDS(leg, footfall), CALLS(SnapToParentPose), NEEDS(TargetHandle))
 
 void SolverComponent::SnapToParentPose() {
   const auto body = GetComponentInParent<WalkerBodyComponent>();

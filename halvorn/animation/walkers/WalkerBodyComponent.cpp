@@ -67,6 +67,11 @@ void WalkerBodyComponent::WireLegs() {
     if (!handle) continue;                                     // nothing that could stand
     handle->runsInUpdate = handle->runsInFixedUpdate = false;  // it runs with its foot
     handle->KitUpdate(0);                                      // and knows now how long it is
+    if (handle->maxDistance <= 0) {
+      Log::Warning("A leg of no length carries nothing: it takes a limb, or a maxDistance",
+                   handle.Get());
+      continue;
+    }
     SteppingLeg& leg = solver->leg;
     leg.transform = solver->transform;
     leg.groundProbe = groundProbe_;

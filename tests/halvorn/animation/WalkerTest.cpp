@@ -6,10 +6,12 @@
 
 #include "engine/World.h"
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Log.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/animation/bodies/PoseKeeper.h"
 #include "halvorn/animation/limbs/LimbRigs.h"
+#include "halvorn/animation/walkers/SolverComponent.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -104,6 +106,19 @@ TEST_F(WalkerTest, SwingsItsFeetAboveTheGround) {
   }
   EXPECT_GT(lowest, -0.05f);
   EXPECT_GT(object->transform->Position().z, 20);
+}
+
+TEST_F(WalkerTest, TellsOfALegWithoutLength) {
+  LogCapture log;
+  object = world.Create("Walker", {0, 1, 0});
+  object->AddComponent<Rigidbody>();
+  object->AddComponent<WalkerBodyComponent>();
+  const auto hip = GameObject::Create("Hip", object->transform);
+  hip->AddComponent<TargetHandle>();
+  hip->AddComponent<SolverComponent>();
+  world.Run(0.5f);
+  EXPECT_TRUE(log.Contains("no length"));
+  EXPECT_FALSE(log.Contains("no number")) << "it was carried nowhere";
 }
 
 TEST_F(WalkerTest, NeverCrossesItsFeet) {
