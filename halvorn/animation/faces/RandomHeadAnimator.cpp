@@ -29,16 +29,17 @@ void RandomHeadAnimator::Update() {
 
 Routine RandomHeadAnimator::ExpressionRoutine() {
   busy_ = true;
-  const float length = std::max(rampTime, 0.001f);
-  for (float ramp = 0; ramp <= length && busy_;) {
+  // Without a ramp the shape is there for a frame.
+  const auto weightAt = [this](float ramp) { return rampTime > 0 ? ramp / rampTime * 100 : 100; };
+  for (float ramp = 0; ramp <= rampTime && busy_;) {
     ramp += ClampedFrameTime();
-    weight_ = ramp / length * 100 + weightOffset;
+    weight_ = weightAt(ramp) + weightOffset;
     co_await EndOfFrame();
   }
   RandomizeHeadPose();
-  for (float ramp = 0; ramp <= length && busy_;) {
+  for (float ramp = 0; ramp <= rampTime && busy_;) {
     ramp += ClampedFrameTime();
-    weight_ = 100 - ramp / length * 100 + weightOffset;
+    weight_ = 100 - weightAt(ramp) + weightOffset;
     co_await EndOfFrame();
   }
   ResetSchedule();

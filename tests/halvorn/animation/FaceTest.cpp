@@ -113,6 +113,16 @@ TEST(RandomHeadAnimator, ChangesItsPoseBehindAnExpressionThoughTheGameIsHalted) 
   EXPECT_NEAR(animator->headBones[1]->EulerAngles().y, 15, 0.01f);
 }
 
+TEST(RandomHeadAnimator, GoesNoFurtherThanTheShapeWithoutARamp) {
+  World world;
+  const auto face = AddFace(world);
+  face->gameObject->AddComponent<RandomHeadAnimator>()->primaryRenderer = face;
+  for (int frame = 0; frame < 10; ++frame) {
+    world.Step();
+    EXPECT_NEAR(face->GetBlendShapeWeight(0), 50, 50) << frame;
+  }
+}
+
 TEST(LipSyncDriver, OpensTheMouthAsTheVoiceSounds) {
   World world;
   const auto face = AddFace(world);
