@@ -298,13 +298,13 @@ void RunFlowController::Browse() {
     if (timer_ > rideDuration) SetState(State::Close);
     return;
   }
+  leaves_ |= CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back);
   if (timer_ <= browseDelay) return;
   if (selectedIndex_ < 0)
     SelectEntry(leftIndex_);
   else if (!selectedNode_)  // the map was drawn anew
     SelectEntry(selectedIndex_);
 
-  leaves_ |= CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back);
   if (leaves_) {  // as soon as the lift stands
     if (!move_ && !turn_) LeaveBoard();
     return;

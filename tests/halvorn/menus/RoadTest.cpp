@@ -200,9 +200,9 @@ TEST_F(Road, TellsWhoChoseBeforeItWasSaidHowToChooseOnceMore) {
 
 TEST_F(Road, LeadsBackFromTheBoardWhoeverAsksBeforeTheLiftStands) {
   Hold(KeyCode::F, 0.1f);
-  world.Run(1.8f);  // what he may do is on the board, and it still rises
+  Until("it leaves", 2, IsRiding);
   Hold(KeyCode::Escape, 0.1f);
-  Until("he is back", 2, [] { return !IsRiding(); });
+  Until("he is back", 4, [] { return !IsRiding(); });
 }
 
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
