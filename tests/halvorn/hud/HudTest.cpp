@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Text.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -323,6 +324,15 @@ TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
   entries[shown]->Dismiss();  // taken in the same frame
   world.Run(0.5f);
   EXPECT_FALSE(entries[shown]->gameObject->activeInHierarchy());
+}
+
+TEST_F(Hud, CountsMachinesThatMoveApartFromThoseThatStay) {
+  for (const char* machine : {"runner/runner", "runner/hatchling", "dart/wisp", "lid/lid"})
+    world.Spawn(Text("enemies/", machine), {0, 1, 90});
+  world.Run(0.2f);
+  const auto status = LevelStatusHud::Instance();
+  EXPECT_EQ(status->countAText->text, "3");
+  EXPECT_EQ(status->countBText->text, "1");
 }
 
 TEST_F(Hud, GathersEqualThingsInOneRow) {
