@@ -1,5 +1,6 @@
 #include <map>
 
+#include "engine/audio/AudioClip.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -208,13 +209,15 @@ TEST_F(Machines, GiveMoreTimeToWhoeverLooksElsewhere) {
       Until([&] { return look(), isHeard(); });
       return Until([&] { return look(), strikes(); });
     };
-    const float seen = warning(0);
-    EXPECT_GT(warning(180), seen + 0.4f) << machine.gameObject->Name();
+    const float seen = warning(0), unseen = warning(180);
+    EXPECT_GT(unseen, seen + 0.4f) << machine.gameObject->Name();
     Object::Destroy(machine.gameObject);
+    return unseen;
   };
   const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
-  expectMore(
+  const float spins = expectMore(
       *dart, [&] { return dart->IsWaiting(); }, [&] { return dart->IsCharging(); });
+  EXPECT_LT(spins, Resources::Load<AudioClip>("enemies/dart/winds-up")->Length());
   const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 14});
   expectMore(
       *runner, [] { return SoundEngine::IsPlaying("Runner_Crouches"); },
