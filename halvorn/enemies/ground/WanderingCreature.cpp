@@ -124,6 +124,7 @@ void WanderingCreature::Chase() {
   if (leapAt_ != 0) {
     walk_.Change(-4 * deceleration, chaseSpeed);
     walk_.Advance(transform->Forward());
+    if (Time::time > windsAt_) WindUp();
     if (Time::time > leapAt_) Leap();
     return;
   }
@@ -246,7 +247,14 @@ void WanderingCreature::Crouch(Vector3 way) {
   *nextTurnAt_ = Time::time + std::max(wait, kTurn);
   leapAt_ = Time::time + wait;
   if (clips) clips->CrossFade(crouchClip, kBlend);
+  WindUp();
+}
+
+/// Heard as it crouches, and once more where it takes longer: as that ends, it leaps.
+void WanderingCreature::WindUp() {
   SoundEventManager::PostEvent(crouchSound, gameObject);
+  const float again = leapAt_ - crouchTime;
+  windsAt_ = again > Time::time + crouchTime / 2 ? again : Mathf::kInfinity;
 }
 
 /// How far its target will have got when it comes down on him, if he goes on as he does.

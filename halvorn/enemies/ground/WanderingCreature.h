@@ -69,6 +69,7 @@ class WanderingCreature : public StunPart {
   bool IsFree(Vector3 way, Vector3 aside) const;
   bool LeavesCorner(Vector3 way);
   void Crouch(Vector3 way);
+  void WindUp();
   void Fly();
   Vector3 Foreseen(float distance) const;
   float Weave() const;
@@ -110,6 +111,7 @@ class WanderingCreature : public StunPart {
   static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
   float phase_ = 0;                         ///< 0 to 1; each weaves in its own time
   float leapAt_ = 0;                        ///< game time; 0 while it doesn't crouch
+  float windsAt_ = 0;                       ///< game time; when it is heard again before it leaps
   float restUntil_ = 0;                     ///< game time
   bool backsOff_ = false;
   bool hasBounced_ = false;  ///< in this leap

@@ -31,6 +31,7 @@
 #include "halvorn/enemies/turrets/BeamFiringCycle.h"
 #include "halvorn/enemies/turrets/PopUpHousing.h"
 #include "halvorn/enemies/turrets/TrackingTurret.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
@@ -219,9 +220,17 @@ TEST_F(Machines, GiveMoreTimeToWhoeverLooksElsewhere) {
       *dart, [&] { return dart->IsWaiting(); }, [&] { return dart->IsCharging(); });
   EXPECT_LT(spins, Resources::Load<AudioClip>("enemies/dart/winds-up")->Length());
   const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 14});
+  world.Create<SoundEventManager>();
+  const SoundCapture sounds;
+  const auto sinceItWoundUp = [&] {
+    float at = 0;
+    for (const auto& post : sounds.Posts())
+      if (post.event == "Runner_Crouches") at = post.time;
+    return Time::time - at;
+  };
   expectMore(
-      *runner, [] { return SoundEngine::IsPlaying("Runner_Crouches"); },
-      [&] { return runner->IsAirborne(); });
+      *runner, [&] { return sinceItWoundUp() < 0.05f; }, [&] { return runner->IsAirborne(); });
+  EXPECT_NEAR(sinceItWoundUp(), 0.5f, 0.1f) << "always as long before it leaps";
 }
 
 /// Each waits for its turn first, and then for him to turn.
