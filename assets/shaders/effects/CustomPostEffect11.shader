@@ -9,6 +9,6 @@ void main() {
   vec2 at = FromMiddle() * tiles + vec2(0, time.x * drift), tile = floor(at);
   float open = 1 + breath * sin(time.x * 1.7 + Hash(tile) * 6.2832);
   vec2 within = (fract(at) - 0.5) / vec2(open, 1) + 0.5;
-  vec4 over = textureGrad(pattern, clamp(within, 0, 1), dFdx(at), dFdy(at));  // `within` leaps between tiles
+  vec4 over = textureGrad(pattern, clamp(within, 0, 1), dFdx(at), dFdy(at));  // `within` leaps
   result = Over(over.rgb, over.a * Share() * amount);
 }

@@ -16,6 +16,8 @@
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/station/EventDrivenActivator.h"
+#include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -42,10 +44,12 @@ bool MenuScreenSet::IsGameplayBlocked() {
   const auto form = FeedbackForm::Instance();
   const auto player = PlayerCharacter::Instance();
   const auto flow = RunFlowController::Instance();
+  const auto lift = EventDrivenActivator::Instance();
   return InputManager::IsConsoleOpen() || (form && form->IsShown()) ||
          (player && (player->IsDead() || player->cameraDetached)) ||
          PresentationSequencer::IsFilmOn() || PostProcessFeedbackDriver::IsTransitioning() ||
-         FirstEncounterTracker::IsCaptionPausing() || (flow && flow->IsBrowsing());
+         FirstEncounterTracker::IsCaptionPausing() || (flow && flow->IsBrowsing()) ||
+         (lift && lift->IsCalling()) || ShopCounter::IsOnHisWay();
 }
 
 void MenuScreenSet::BackCurrent() {

@@ -83,13 +83,12 @@ void RunFlowController::ShowNextPage() {
 void RunFlowController::StartSequence() {
   RunResultsPresenter::Instance()->BeginRoutine();
   SetState(State::Rise);
-  entryPlayed_ = false;
+  entryPlayed_ = leaves_ = false;
 }
 
 void RunFlowController::SetState(State state) {
   state_ = state;
   timer_ = 0;
-  leaves_ = false;
 }
 
 /// Whoever knows the way holds the key that chose it, and is there sooner.

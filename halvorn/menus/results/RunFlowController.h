@@ -54,7 +54,8 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
 
   /// Whatever is still to be told of a level that was won; then the way to the board.
   void ShowNextPage();
-  void StartSequence();  ///< the way to the board
+  void StartSequence();                ///< the way to the board
+  void TurnBack() { leaves_ = true; }  ///< as soon as he is there
   bool IsActive() const { return state_ != State::Idle; }
   /// Whether it waits for his choice.
   bool IsBrowsing() const { return state_ == State::Browse && !HasChosen(); }

@@ -1,5 +1,7 @@
 #include "halvorn/menus/station/EventDrivenActivator.h"
 
+#include <utility>
+
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -10,6 +12,7 @@
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/results/TimedEventPage.h"
 #include "halvorn/menus/station/ShopCounter.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -53,11 +56,17 @@ void EventDrivenActivator::Update() {
   if (!isAllowed && probe_->enabled()) probe_->ClearHighlight();
   probe_->SetEnabled(isAllowed);
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = !isAllowed;
-  if (sequenceStartTime_ == 0 || !RunResultsPresenter::Instance()->IsShown()) return;
+  if (!IsCalling()) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
+  leaves_ |= InputManager::GetButtonDown(InputActionId::Back);
   if (Time::time <= sequenceStartTime_) return;
   sequenceStartTime_ = 0;
   RunFlowController::Instance()->StartSequence();
+  if (std::exchange(leaves_, false)) RunFlowController::Instance()->TurnBack();
+}
+
+bool EventDrivenActivator::IsCalling() const {
+  return sequenceStartTime_ != 0 && RunResultsPresenter::Instance()->IsShown();
 }
 
 void EventDrivenActivator::Use() {

@@ -17,6 +17,8 @@ class EventDrivenActivator : public SingletonBehaviour<EventDrivenActivator> {
 
   /// By its probe.
   void Use();
+  /// The lift is called, and hasn't begun to rise.
+  bool IsCalling() const;
 
  protected:
   void Awake() override;
@@ -31,6 +33,7 @@ class EventDrivenActivator : public SingletonBehaviour<EventDrivenActivator> {
   std::string otherPrompt_{"Call the lift"};
   bool called_ = false;          ///< once is enough then
   bool permitted_ = false;       ///< the introduction has come so far
+  bool leaves_ = false;          ///< he has thought better of it meanwhile
   float sequenceStartTime_ = 0;  ///< game time; 0 for none
 
   TYPE(EventDrivenActivator, SingletonBehaviour<EventDrivenActivator>)

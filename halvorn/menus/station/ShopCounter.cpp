@@ -1,5 +1,7 @@
 #include "halvorn/menus/station/ShopCounter.h"
 
+#include <utility>
+
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/prompts/AimProbe.h"
@@ -8,6 +10,7 @@
 #include "halvorn/menus/station/PageViewStation.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/content/ContentDefinition.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
@@ -32,6 +35,18 @@ bool ShopCounter::IsOpen() {
 bool ShopCounter::IsBeforePlayer() {
   const auto counter = Instance();
   return counter && (counter->probe->IsActive() || counter->station->IsBusy());
+}
+
+bool ShopCounter::IsOnHisWay() {
+  const auto counter = Instance();
+  return counter && counter->station->IsBusy() && !counter->station->page->IsCurrent();
+}
+
+void ShopCounter::LateUpdate() {
+  if (IsOnHisWay())
+    leaves_ |= InputManager::GetButtonDown(InputActionId::Back);
+  else if (std::exchange(leaves_, false) && station->IsBusy())
+    station->page->Back();
 }
 
 void ShopCounter::Update() {

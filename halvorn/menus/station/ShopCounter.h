@@ -20,13 +20,18 @@ class ShopCounter : public SingletonBehaviour<ShopCounter> {
 
   /// He stands before it, so that nothing else there is meant.
   static bool IsBeforePlayer();
+  /// He has asked for the shop, and it isn't open yet.
+  static bool IsOnHisWay();
 
  protected:
   void Start() override;
   void Update() override;
+  void LateUpdate() override;
 
  private:
   bool IsOpen();
+
+  bool leaves_ = false;  ///< he has thought better of it on his way
 
   TYPE(ShopCounter, SingletonBehaviour<ShopCounter>)
 };

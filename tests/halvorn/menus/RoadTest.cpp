@@ -203,6 +203,13 @@ TEST_F(Road, LeadsBackFromTheBoardWhoeverAsksBeforeTheLiftStands) {
   Until("it leaves", 2, IsRiding);
   Hold(KeyCode::Escape, 0.1f);
   Until("he is back", 4, [] { return !IsRiding(); });
+
+  world.Run(2);
+  Hold(KeyCode::F, 0.1f);
+  Hold(KeyCode::Escape, 0.1f);  // it is only called
+  EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
+  Until("it leaves", 2, IsRiding);
+  Until("he is back again", 4, [] { return !IsRiding(); });
 }
 
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {

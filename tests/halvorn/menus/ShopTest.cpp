@@ -32,12 +32,14 @@
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
+#include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/PointerAction.h"
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
+#include "halvorn/menus/station/PageViewStation.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/DebugCommands.h"
@@ -46,6 +48,7 @@
 #include "halvorn/platform/saves/BackgroundWorker.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -131,6 +134,17 @@ class ShopDeathTest : public testing::Test {
   }
   const std::string folder_ = Text(testing::TempDir(), "shop", getpid());
 };
+
+TEST(Shop, ClosesForWhoeverThinksBetterOfItOnHisWay) {
+  ShopVisit base;
+  ShopCounter::Instance()->station->Activate();
+  base.world.Run(0.2f);
+  base.Tap(KeyCode::Escape);
+  EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
+  base.world.Run(1.5f);
+  EXPECT_FALSE(RewardPresentation::Instance()->IsCurrent());
+  EXPECT_TRUE(base.Player().inputHandler->inputAllowed);
+}
 
 TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
   ShopVisit base;
