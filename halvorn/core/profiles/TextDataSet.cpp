@@ -55,7 +55,8 @@ template <class Number>
 bool Parse(std::string text, Number& number) {
   if constexpr (std::is_same_v<Number, float>) std::erase(text, ',');  // 1,000.5
   const auto firstDigit = text.find_first_not_of("+-");
-  if (firstDigit > 1 || std::isalpha(text[firstDigit])) return false;  // nor "nan" or "+-5"
+  if (firstDigit > 1) return false;                                                      // "+-5"
+  if (std::isalpha(text[firstDigit]) && text.substr(firstDigit) != "inf") return false;  // "nan"
   const char* begin = text.c_str() + text.starts_with('+');
   const char* end = text.c_str() + text.size();
   const auto [rest, error] = std::from_chars(begin, end, number);

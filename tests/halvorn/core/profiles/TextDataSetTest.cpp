@@ -117,7 +117,7 @@ TEST_F(TextDataSetTest, WritesWhatItReadsBack) {
   before.Capture(*kite);
   kite->lift = 0.1f;
   kite->flies = true;
-  kite->wind = {0.1f, 1e-9f, -3};
+  kite->wind = {0.1f, 1e-9f, -Mathf::kInfinity};
   EXPECT_EQ(TextDataSet::WriteComponentToFile(*kite, all), "");
   EXPECT_EQ(TextDataSet::WriteChangesToFile(before, *kite, changes), "");
   EXPECT_EQ(TextDataSet::WriteComponentToFile(*kite, all), "all.txt exists already");
@@ -127,6 +127,7 @@ TEST_F(TextDataSetTest, WritesWhatItReadsBack) {
   set.Apply(copy);
   EXPECT_EQ(copy->lift, 0.1f);
   EXPECT_EQ(copy->wind.y, 1e-9f);
+  EXPECT_EQ(copy->wind.z, -Mathf::kInfinity);
   EXPECT_EQ(copy->motto, "up");
   set = {};
   EXPECT_TRUE(set.ReadFromFile(changes));
