@@ -243,7 +243,7 @@ void CollectionViewer::BuildPreview(Ref<ContentCatalog> kit) {
   const auto model = Instantiate(kit->displayPrefab, previewHolder);
   if (!model) return;
   auto parts = model->GetComponentsInChildren<Renderer>();
-  if (const auto slots = model->GetComponent<WeaponSlotsView>()) {
+  if (const auto slots = model->GetComponentInChildren<WeaponSlotsView>()) {
     slots->ShowSet(kit);
     parts = model->GetComponentsInChildren<Renderer>();
   }

@@ -42,6 +42,7 @@
 #include "halvorn/menus/station/PageViewStation.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/menus/station/ShopCounter.h"
+#include "halvorn/menus/station/WeaponSlotsView.h"
 #include "halvorn/platform/DebugCommands.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -412,6 +413,9 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
   base.world.Run(0.5f);
   base.Click(*viewer->iconParent->GetChild(2));
   EXPECT_EQ(viewer->Kits()[viewer->Index()]->Name(), "Fencer");
+  const auto hand = viewer->previewHolder->GetComponentInChildren<WeaponSlotsView>();
+  ASSERT_TRUE(hand);
+  EXPECT_EQ(hand->slots[0]->ChildCount(), 1) << "he carries a weapon";
   base.Click(*viewer, InputActionId::Confirm, 1.3f);
   EXPECT_EQ(base.Profile().currency, coins - 100);
   base.Click(*viewer, InputActionId::Confirm);
