@@ -25,24 +25,27 @@ static Ref<FloorDefinition> FloorHere() {
   return choice ? choice->floorDefinition : nullptr;
 }
 
-/// Whether one of the first great machines waits here that he had never beaten before. As it falls
-/// he is worn out: those that are left go on as they were.
-static bool IsStillToBeLearned() {
+/// How much less all know where one of the first great machines waits, until he beats it often.
+/// As it falls for the first time he is worn out: those that are left go on as they were.
+static float Lenience() {
+  constexpr float kMost = 1.5f;  // hits take half as much or so
   constexpr int kFirstOnes = 6;  // floors
+  constexpr int kLessons = 4;    // times that he beats it
   const auto inventory = RunInventory::Instance();
   const auto choice = LevelManager::Instance()->levelChoice;
   if (!inventory || !choice->leadFromPool || choice->floor > kFirstOnes || choice->entries.empty())
-    return false;
+    return 0;
   const std::string& machine = choice->entries.front().nameKey;
   const RunRecord* run = SaveManager::CurrentRun();
-  return !inventory->ContainsId(machine) || (run && run->newestDiscovery.name == machine);
+  const bool isNews = run && run->newestDiscovery.name == machine;
+  const int left = std::max(kLessons - inventory->HowOften(machine) + isNews, 0);
+  return kMost * static_cast<float>(left) / kLessons;
 }
 
 static float SkillHere() {
-  constexpr float kLenient = 1.5f, kLeast = -0.7f;  // hits take half as much or so
+  constexpr float kLeast = -0.7f;
   const auto floor = FloorHere();
-  if (!floor) return 0;
-  return IsStillToBeLearned() ? std::max(floor->skill - kLenient, kLeast) : floor->skill;
+  return floor ? std::max(floor->skill - Lenience(), kLeast) : 0;
 }
 
 float ActorTuning::Haste() { return Pace() * FloorPace(); }

@@ -133,7 +133,7 @@ int RunInventory::HowOften(std::string_view what) const {
   if (what == "Runs") return record.runsLost + record.runsLeft;
   if (what == "Floor") return record.deepestFloor;
   if (what == "Keys") return record.activity.counters[FindKind::Key];
-  for (const auto* tally : {&record.killTally, &record.brokenTally, &record.discoveries})
+  for (const auto* tally : {&record.discoveries, &record.killTally, &record.brokenTally})
     if (const auto found = std::ranges::find(*tally, what, &DiscoveryEntry::name);
         found != tally->end())
       return found->count;

@@ -84,8 +84,13 @@ TEST_F(PlayerDamage, IsGentlerWhereAFirstGreatMachineIsStillToBeLearned) {
     EXPECT_LT(gently, 0.7f) << depth;
     RunInventory::ReportDefeat(choice.entries.front().source);
     EXPECT_EQ(hurt(), gently) << "what still comes after it";
-    SaveManager::Run().newestDiscovery = {};
-    EXPECT_NEAR(hurt(), 1 + 0.8f * floor->skill, 0.01f);
+    for (float before = gently, now; before < 1 + 0.8f * floor->skill - 0.01f; before = now) {
+      SaveManager::Run().newestDiscovery = {};
+      now = hurt();
+      ASSERT_GT(now, before) << "each time that he has beaten it";
+      EXPECT_LT(now, before + 0.35f) << "but little by little";
+      RunInventory::ReportDefeat(choice.entries.front().source);
+    }
     level->levelChoice = {};
   }
 }
