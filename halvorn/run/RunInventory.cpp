@@ -191,6 +191,7 @@ void RunInventory::RecordDefeat(Ref<WorldItem> identity) {
   const std::string& name = identity->nameKey;
   LogDetail(Text("Beaten: ", name));
   const bool isNew = Count(record.discoveries, name);
+  if (isNew) record.news.push_back(name);  // he may fall before the page that is its own
   if (isNew || !HasBeenTold(name))
     if (RunRecord* run = SaveManager::CurrentRun()) run->newestDiscovery = {name, 1};
   RunModifierDispatcher::ForwardWorldObjectReported(identity);

@@ -32,7 +32,7 @@ class RunInventory : public SingletonBehaviour<RunInventory> {
   int HowOften(std::string_view what) const;
   /// What it takes and how far it is: "Keys: 4 of 10, or Runs: 3 of 4".
   std::string DescribeId(std::string_view id) const;
-  /// The deeds that nobody has told the player of yet. Whoever asks tells him.
+  /// The discoveries that nobody has told the player of yet. Whoever asks tells him.
   std::vector<std::string> TakeNews();
   const std::vector<DiscoveryEntry>& GetDiscoveries() const { return record.discoveries; }
   const std::vector<DiscoveryEntry>& GetBrokenTally() const { return record.brokenTally; }

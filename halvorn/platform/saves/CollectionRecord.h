@@ -25,7 +25,7 @@ struct CollectionRecord {
   std::vector<DiscoveryEntry> killTally;    ///< machines
   std::vector<DiscoveryEntry> brokenTally;  ///< world items
   std::vector<DiscoveryEntry> discoveries;  ///< great machines, and deeds of DeedSettings
-  std::vector<std::string> news;            ///< the deeds that nobody has told the player of yet
+  std::vector<std::string> news;            ///< of these, what nobody has told the player of yet
   int runsLost = 0;
   int runsLeft = 0;  ///< for another one, as soon as he had won
   int deepestFloor = 0;

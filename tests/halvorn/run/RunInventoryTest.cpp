@@ -148,7 +148,10 @@ TEST_F(CollectionDeathTest, TellsOfAGreatMachineUntilItWasHeard) {
     return SaveManager::Run().newestDiscovery.name;
   };
   EXPECT_EQ(beat(), "Ball");
+  EXPECT_EQ(game.inventory->TakeNews(), (std::vector<std::string>{"Ball", "Legacy of the Ball"}))
+      << "a kit and a weapon wait for him, though he may fall";
   EXPECT_EQ(beat(), "Ball");
+  EXPECT_TRUE(game.inventory->TakeNews().empty());
   SaveManager::Instance()->profile.MarkSeen("ball");  // what the lift says of it
   EXPECT_EQ(beat(), "");
 }
