@@ -104,7 +104,7 @@ TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
 
 /// Each opening tells it what players can do, and only so much can be done to it before it boils.
 TEST_F(Kettle, AnswersWhoeverHurtsItInItsFirstPhase) {
-  constexpr float kGood = 25;  // hit points that somebody takes from it while it is open
+  constexpr float kGood = 22;  // hit points that somebody takes from it while it is open
   std::vector<std::string> answers;
   for (int opening = 0; opening < 3; ++opening) {
     Begin("Gasp");
