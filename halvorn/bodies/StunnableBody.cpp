@@ -120,9 +120,9 @@ void StunnableBody::EndStunNow() {
   heldDown_ = false;
 }
 
-/// The end of a stun wakes it by itself.
 void StunnableBody::SetHeld(bool held) {
-  if (!isStunned && !Refuses(false)) SetPartsStunned(held);
+  holders_ = std::max(0, holders_ + (held ? 1 : -1));
+  if (!isStunned && !Refuses(false)) SetPartsStunned(holders_ > 0);
 }
 
 void StunnableBody::FallAtLevelEnd() {
@@ -146,7 +146,7 @@ void StunnableBody::EndStun() {
   stunEndTime_ = 0;
   isStunned = false;
   if (stunListener_) stunListener_->OnStunEnded();
-  SetPartsStunned(false);
+  if (holders_ == 0) SetPartsStunned(false);
   // Who has begun to fly meanwhile doesn't fall again.
   if (std::exchange(falls_, false) && body && body->useGravity) body->useGravity = usedGravity_;
   if (stunHighlight) stunHighlight->TurnOff();
@@ -176,7 +176,7 @@ void StunnableBody::Stop(Behaviour& part) {
 void StunnableBody::SwitchPart(Behaviour& script, bool on) {
   std::erase(stopped_, Ref(&script));
   DormancySwitch::SwitchPart(script, on);
-  if (on && isStunned) Stop(script);
+  if (on && (isStunned || holders_ > 0)) Stop(script);
 }
 
 void StunnableBody::SpawnStunEffect() {

@@ -86,8 +86,8 @@ class StunnableBody : public DormancySwitch {
   void KnockDownFromEffect(float seconds, bool force = false);  ///< the same, unseen
   void DropDead();                                              ///< until EndStunNow
   void EndStunNow();
-  /// What acts in it stands still until it is let go, as in a stun, but it neither falls nor shows
-  /// it.
+  /// What acts in it stands still until all who hold it have let go, as in a stun, but it neither
+  /// falls nor shows it.
   void SetHeld(bool held);
   /// The level is over: what has hit points breaks, props fall.
   void FallAtLevelEnd();
@@ -146,6 +146,7 @@ class StunnableBody : public DormancySwitch {
   bool falls_ = false, usedGravity_ = false;  ///< in a stun; before it
   float stunEndTime_ = 0;                     ///< game time; 0 without an end
   float nextCheck_ = 0;                       ///< game time, of where it is
+  int holders_ = 0;                           ///< who haven't let it go yet
   int secondsLost_ = 0;                       ///< in a row, where nobody reaches it
   Ref<GameObject> stunEffect_;
   std::vector<Ref<StunPart>> stunParts_;

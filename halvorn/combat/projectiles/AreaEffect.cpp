@@ -31,26 +31,22 @@ void AreaEffect::Update() {
 }
 
 void AreaEffect::Hold(GameObject& object) {
-  if (!enabled()) return;
-  const Ref<GameObject> held = &object;
-  if (std::count(heldObjects_.begin(), heldObjects_.end(), held)) return;
-  if (std::any_of(exemptObjects.begin(), exemptObjects.end(),
-                  [&](const ObjectFloatPair& it) { return it.object == held; }))
+  const auto body = object.GetComponentInParent<StunnableBody>();
+  if (!enabled() || !body || std::ranges::count(heldBodies_, body) ||
+      std::ranges::count(exemptObjects, Ref(&object), &ObjectFloatPair::object))
     return;
-  heldObjects_.push_back(held);
-  SetHeld(object, true);
-}
-
-void AreaEffect::SetHeld(GameObject& object, bool held) {
-  if (const auto body = object.GetComponentInParent<StunnableBody>()) body->SetHeld(held);
+  heldBodies_.push_back(body);
+  body->SetHeld(true);
 }
 
 void AreaEffect::OnDisable() {
   if (!soundEvent.empty()) SoundEngine::StopAll(gameObject);
-  for (GameObject& object : Alive(heldObjects_)) SetHeld(object, false);
-  heldObjects_.clear();
+  const auto held = std::exchange(heldBodies_, {});
+  for (StunnableBody& body : Alive(held)) body.SetHeld(false);
   for (const ObjectFloatPair& exempt : exemptObjects)
-    if (exempt.object) SetHeld(*exempt.object, false);
+    if (const auto body =
+            exempt.object ? exempt.object->GetComponentInParent<StunnableBody>() : nullptr)
+      body->SetHeld(false);
 }
 
 void PlayerShieldZone::Update() {

@@ -8,6 +8,8 @@
 
 namespace halvorn {
 
+class StunnableBody;
+
 /// What an AreaEffect never stops, and wakes when it is over.
 struct ObjectFloatPair {
   Ref<GameObject> object;
@@ -32,10 +34,8 @@ class AreaEffect : public Behaviour {
   void OnDisable() override;
 
  private:
-  static void SetHeld(GameObject& object, bool held);
-
   bool isFresh_ = false;  ///< it comes from a pool, which moves it after it has woken
-  std::vector<Ref<GameObject>> heldObjects_;
+  std::vector<Ref<StunnableBody>> heldBodies_;
 
   TYPE(AreaEffect, Behaviour)
 };

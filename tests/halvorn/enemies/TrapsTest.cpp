@@ -143,6 +143,17 @@ TEST_F(Traps, ACloudKnocksDownWhatIsInItAndHoldsOthers) {
   EXPECT_FALSE(in->isStunned);
 }
 
+TEST_F(Traps, TwoCloudsHoldAMachineUntilBothAreOver) {
+  const auto machine = world.Spawn("enemies/gunner/gunner", {0, 0, 30});
+  const auto tracker = machine->GetComponent<StunnableBody>()->tracker;
+  const Ref<AreaEffect> clouds[] = {world.Create<AreaEffect>(), world.Create<AreaEffect>()};
+  for (const auto& cloud : clouds) cloud->Hold(*machine);
+  clouds[0]->SetEnabled(false);
+  EXPECT_FALSE(tracker->enabled());
+  clouds[1]->SetEnabled(false);
+  EXPECT_TRUE(tracker->enabled());
+}
+
 TEST_F(Traps, ACloudMufflesWhatIsHeardInIt) {
   world.Create<AudioStateController>();
   const SoundCapture sounds;
