@@ -116,6 +116,19 @@ void OfferOnly(int seed, const std::string& levelId, RunRecord& run) {
   run.columns.assign(run.IndexInSegment() + 1, column);
 }
 
+void BeatGreatMachines(int times) {
+  const auto settings = ContentRollSettings::Instance();
+  auto places = settings->contentPool;
+  places.push_back(settings->lastContent);
+  std::map<std::string, Ref<WorldItem>> machines;
+  for (const Ref<RewardDefinition>& place : places)
+    for (const auto* pool : {&place->leadPool, &place->leadPoolFloorFive})
+      for (const ContentEntry& machine : *pool) machines[machine.nameKey] = machine.source;
+  for (const auto& [name, machine] : machines)
+    for (int i = 0; i < times; ++i) RunInventory::ReportDefeat(machine);
+  SaveManager::Run().newestDiscovery = {};
+}
+
 /// Before the run draws its first levels. All that is changed here is gone with the game.
 void Prepare(const TripPlan& plan) {
   const auto wishes = GameObject::Create("Wishes")->AddComponent<LevelFlagSetter>();
@@ -135,6 +148,7 @@ void Prepare(const TripPlan& plan) {
     ItemRegistry::Instance()->modifierDefinitions = FindAll<RunModifierDefinition>(plan.objectives);
 
   for (int i = 0; i < plan.runs; ++i) RunInventory::CountRunLost();
+  BeatGreatMachines(plan.beaten);
   ItemPoolManager::Instance()->TakeGifts();
   SaveManager::Instance()->profile.currency += plan.coins;
   SaveManager::Instance()->profile.difficultyIndex = plan.difficulty;

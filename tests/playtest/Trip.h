@@ -22,6 +22,7 @@ struct TripPlan {
   int levelSeed = 0;            ///< of his first level; 0 leaves it to the run
   std::string kit;              ///< such as characters/Bulwark
   int runs = 0, coins = 0;      ///< that he has behind him, and that he can spend
+  int beaten = 0;               ///< how often he has beaten each great machine
   int difficulty = 1;           ///< of ContentRollSettings::difficulties
   std::string scene;            ///< in the place of a run: one fight, such as great/duel
   std::string pictures;         ///< folder for one every few seconds; draws nothing when empty

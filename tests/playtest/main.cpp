@@ -41,6 +41,7 @@ constexpr const char* kHelp =
   --level-seed 7            and this one of them, as trouble names it
   --kit characters/Bulwark  who goes
   --runs 6                  how many he has behind him: he chooses who to be, and has more things
+  --beaten 2                how often he has beaten each great machine
   --coins 400               what he can spend
   --difficulty 2            0 is calm, 1 even, 2 harsh
   --clumsy                  he sees late, aims aside, hesitates, forgets to dash, walks into
@@ -119,6 +120,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--level-seed", &plan.levelSeed},
                                                    {"--kit", &plan.kit},
                                                    {"--runs", &plan.runs},
+                                                   {"--beaten", &plan.beaten},
                                                    {"--coins", &plan.coins},
                                                    {"--difficulty", &plan.difficulty},
                                                    {"--clumsy", &plan.clumsy},
