@@ -66,6 +66,20 @@ bool Count(std::vector<DiscoveryEntry>& tally, const std::string& name) {
   return isNew;
 }
 
+/// From a damaged number he would soon count on below zero.
+void Clamp(CollectionRecord& record) {
+  constexpr int kMost = 100'000'000;  // nobody comes that far
+  auto& [runsPlayed, runsWon] = record.runTally;
+  auto& [timerRestarts, roomsEntered, devicesShown, counters] = record.activity;
+  std::vector<int*> counts = {
+      &runsPlayed,   &runsWon,         &timerRestarts,   &roomsEntered,
+      &devicesShown, &record.runsLost, &record.runsLeft, &record.deepestFloor};
+  for (int& count : counters) counts.push_back(&count);
+  for (auto* tally : {&record.killTally, &record.brokenTally, &record.discoveries})
+    for (DiscoveryEntry& entry : *tally) counts.push_back(&entry.count);
+  for (int* count : counts) *count = std::clamp(*count, 0, kMost);
+}
+
 /// Whether he only tries something that the menu offers, outside any level. It brings him nothing.
 bool IsTrial() {
   const auto saves = SaveManager::Instance();
@@ -331,6 +345,7 @@ void RunInventory::Reload(Delegate<void()> whenDone) {
 void RunInventory::OnLoaded(const CollectionRecord* stored) {
   record = stored ? *stored : CollectionRecord();
   record.activity.counters.resize(ActivityCounters().counters.size());
+  Clamp(record);
   const auto news = record.news;
   KeepDeeds();  // those that a newer version has added are none
   record.news = news;

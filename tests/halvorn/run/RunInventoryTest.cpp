@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <limits>
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
@@ -106,6 +107,18 @@ TEST_F(CollectionDeathTest, IsForgottenWithItsProfile) {
   Game game;
   EXPECT_EQ(game.inventory->GetRunTally().runsPlayed, 0);
   EXPECT_EQ(game.inventory->record.activity.roomsEntered, 1);
+}
+
+TEST_F(CollectionDeathTest, CountsOnFromADamagedNumber) {
+  {
+    Game game;
+    game.inventory->record.runsLost = std::numeric_limits<int>::max();
+    game.inventory->Save();
+    Frame::Quit();
+  }
+  Game game;
+  RunInventory::CountRunLost();
+  EXPECT_GT(game.inventory->HowOften("Runs"), 0);
 }
 
 TEST_F(CollectionDeathTest, KeepsADeedAsSoonAsItIsDone) {
