@@ -62,7 +62,7 @@ class StunnableBody : public DormancySwitch {
 
   // What weapons do to it, and through it.
   float appearRate = 1;      ///< of appearFraction, per second
-  float appearFraction = 0;  ///< 0 to 1; how much of its strength is there, or has come back
+  float appearFraction = 0;  ///< 0 to 1; rises by itself, weapons may lower it; nothing goes by it
   float damageFactor = 1;    ///< of what its shots and beams do
   float pushFactor = 1;      ///< of what pushes it
   float fireRateBonus = 0;   ///< 0 to 1

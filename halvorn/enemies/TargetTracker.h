@@ -19,7 +19,7 @@ class PropertyBlockTint;
 /// whom it has found until he hasn't been seen for a while.
 class TargetTracker : public StunPart {
  public:
-  int trackerKind = 0;               ///< the level counts kinds 0 and 1; others not
+  int trackerKind = 0;               ///< 0 stays, 1 moves; the level counts no others
   float checkInterval = 0.5f;        ///< seconds from one look at its target to the next
   Ref<Transform> eye;                ///< where it looks from; none for its own place
   float forgetTime = 10;             ///< seconds out of sight until it gives up

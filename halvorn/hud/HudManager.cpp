@@ -34,7 +34,6 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RunMapManager.h"
-#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/pools/ObjectPool.h"

@@ -48,7 +48,7 @@ class WeaponItem : public ContentDefinition {
   bool sweepPattern = false;  ///< the fan swings to and fro, nothing is left to chance
   float spreadGrowth = 0, spreadLimit = 0, spreadRecovery = 0;  ///< heat taken off the accuracy
   float delayGrowth = 0, delayLimit = 0, delayRecovery = 0;     ///< heat added to fireInterval
-  float ownerRateChange = 0;   ///< a second of firing, on how fast its owner acts
+  float ownerRateChange = 0;   ///< a second of firing, added to StunnableBody::appearFraction
   float ownerRateFloor = 0.5;  ///< and never below that
 
   // The shot (Projectile.cpp).

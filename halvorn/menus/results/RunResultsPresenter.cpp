@@ -30,7 +30,6 @@
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
-#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/world/items/WorldItem.h"

@@ -21,7 +21,6 @@
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
-#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "tests/halvorn/Run.h"
 
