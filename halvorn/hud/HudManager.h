@@ -68,9 +68,8 @@ struct HoldPromptSettings {
   int easeType = Easing::Linear;
 };
 
-/// Shows the player what he needs to know while he plays, and is the way to all parts of the HUD:
-///
-///   HudManager::Instance()->SpawnUiElement("The door is locked", false, 2.5f, false);
+/// Shows the player what he needs to know while he plays, and is the way to all parts of the HUD.
+/// Whoever only has a line for him takes ShowNotice in Notices.h.
 class HudManager : public SingletonBehaviour<HudManager> {
  public:
   HudPalette palette;

@@ -3,6 +3,7 @@
 #include "engine/base/Language.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -50,7 +51,7 @@ void PausePageSwitcher::Open() {
   InputManager::UpdateCursorLock(false);
   const auto level = LevelManager::Instance();
   if (hud->levelTimeText && level)
-    hud->levelTimeText->text = Format(Localizer::Translate("Time: {0}", "Hud"),
+    hud->levelTimeText->text = Format(Localizer::Translate("Time: {0}", kHudTexts),
                                       TextFormat::FormatMinutesSeconds(level->levelTime));
 }
 

@@ -16,6 +16,7 @@
 #include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/effects/tints/IconAtlas.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/level/rooms/Room.h"
@@ -210,7 +211,9 @@ struct MapInfo {
   Ref<Sprite> icon;
 };
 
-static std::string Translate(std::string_view term) { return Localizer::Translate(term, "Hud"); }
+static std::string Translate(std::string_view term) {
+  return Localizer::Translate(term, kHudTexts);
+}
 
 static MapInfo Describe(const WorldItem& item) {
   MapInfo info{item.GetLocalizedName(), item.GetLocalizedDescription(), item.icon};

@@ -6,6 +6,7 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/menus/kit/KitReturn.h"
@@ -44,7 +45,7 @@ void AnimatedHudElement::ShowPrompt() {
   if (HasText()) return;
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
   prompt->SetText(Localizer::Translate(
-      KitReturn::IsPossible() ? "Choose another kit" : "Back to the counter", "Hud"));
+      KitReturn::IsPossible() ? "Choose another kit" : "Back to the counter", kHudTexts));
   prompt->SetAction(Bind<&AnimatedHudElement::Use>(this));
 }
 

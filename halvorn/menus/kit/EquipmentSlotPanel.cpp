@@ -15,6 +15,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/results/TextStyleSettings.h"
@@ -66,7 +67,7 @@ void EquipmentSlotPanel::Show(Ref<WeaponController> holder) {
   if (shown) shown->ReportHeldItem();
   const auto item = ShownItem();
   const bool isEmpty = !shown || shown->IsHoldingNothing();
-  const std::string empty = Localizer::Translate("Empty", "Hud");
+  const std::string empty = Localizer::Translate("Empty", kHudTexts);
   iconGroup->SetIcon(item);
   nameText->text = isEmpty ? "" : item->DisplayName();
   infoText->text = isEmpty || IsSpent()   ? empty

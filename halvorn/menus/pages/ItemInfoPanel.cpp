@@ -6,6 +6,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -40,7 +41,7 @@ void ItemInfoPanel::ShowItem(Ref<ContentDefinition> item, int value, Delegate<vo
   nameText->text = item->DisplayName();
   const std::string subtitle = item->Subtitle();
   descriptionText->text = Text(item->Description(), subtitle.empty() ? "" : "\n\n", subtitle);
-  kindLabel->text = Localizer::Translate(KindOfItem(*item), "Hud");
+  kindLabel->text = Localizer::Translate(KindOfItem(*item), kHudTexts);
   RefreshButtons();
   OpenPage();
 }
@@ -49,8 +50,7 @@ void ItemInfoPanel::ShowCaptionOf(const ContentDefinition& item) {
   const auto captions = FirstEncounterTracker::Instance();
   const auto panel = OverlayCaptionPanel::Instance();
   const Ref<CaptionSequence> caption = dynamic_cast<CaptionSequence*>(item.caption.Get());
-  if (caption && captions && !(panel && panel->IsOverlayActive()))
-    captions->ShowOnce(caption);
+  if (caption && captions && !(panel && panel->IsOverlayActive())) captions->ShowOnce(caption);
 }
 
 std::string_view ItemInfoPanel::KindOfItem(const ContentDefinition& item) {

@@ -5,6 +5,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
 #include "halvorn/platform/GameSettings.h"
@@ -116,7 +117,7 @@ void GridIcon::SetAlpha(float alpha) {
 TextDescription GridIcon::Describe() const {
   if (item) {
     std::string text = item->GetLocalizedDescription();
-    if (isTaken_) text = Localizer::Translate("Taken", "Hud");
+    if (isTaken_) text = Localizer::Translate("Taken", kHudTexts);
     return {item->GetLocalizedName(), text, icon->sprite};
   }
   if (stand && stand->GetShownItem())
@@ -124,7 +125,7 @@ TextDescription GridIcon::Describe() const {
             icon->sprite};
   if (actorBody)
     return {actorBody->GetLocalizedName(), actorBody->GetLocalizedDescription(), icon->sprite};
-  return {Localizer::Translate("Unknown", "Hud"), "", icon->sprite};
+  return {Localizer::Translate("Unknown", kHudTexts), "", icon->sprite};
 }
 
 }  // namespace halvorn
