@@ -191,6 +191,7 @@ IndicatorView OffscreenIndicatorManager::View(IndicatorMode mode) const {
 }
 
 void OffscreenIndicatorManager::Pulse(float growTime, float holdTime, float shrinkTime) {
+  if (!gameObject->activeInHierarchy()) return;  // nobody sees the marks
   StopCoroutine(pulse_);
   pulse_ = StartCoroutine(PulseRoutine(growTime, holdTime, shrinkTime));
 }

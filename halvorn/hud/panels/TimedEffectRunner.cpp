@@ -14,6 +14,10 @@ namespace halvorn {
 
 DESCRIBE(TimedEffectRunner, FIELDS(panelPrefab))
 
+void TimedEffectRunner::Run(Ref<ContentDefinition> item, float seconds) {
+  if (gameObject->activeInHierarchy()) StartCoroutine(CountDown(item, seconds));
+}
+
 Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, float seconds) {
   constexpr float kLast = 3;  // seconds that are heard to go by: he may rely on it in a fight
   const auto panel = Instantiate(panelPrefab, transform);

@@ -13,7 +13,7 @@ class TimedEffectRunner : public Behaviour {
  public:
   Ref<WeaponHudPanel> panelPrefab;
 
-  void Run(Ref<ContentDefinition> item, float seconds) { StartCoroutine(CountDown(item, seconds)); }
+  void Run(Ref<ContentDefinition> item, float seconds);
   void ClearAll();
 
  private:

@@ -83,7 +83,7 @@ void PlayerDockStation::Release() {
   mustLetGo_ = false;
   if (!std::exchange(holding_, false)) return;
   SoundEventManager::PostEvent("Lever_Release", lever->gameObject);
-  PlayerCharacter::Instance()->UnlockControl();
+  if (const auto player = PlayerCharacter::Instance()) player->UnlockControl();
 }
 
 void PlayerDockStation::Withdraw() {
