@@ -187,7 +187,7 @@ class WeaponController : public Behaviour {
   bool IsPutAway() const;
   bool StandsBack() const;
   void ReadButton();
-  void ReadClick();
+  void ReadClick(bool isPressed, bool isHeld);
   void Interrupt(const WeaponItem& weapon);
   Ref<GameObject> Voice() const;
   void StopHoldSound();

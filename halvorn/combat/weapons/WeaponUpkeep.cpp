@@ -83,17 +83,19 @@ void WeaponController::ReadButton() {
     return;
   }
   const bool isHeld = InputService::GetButton(fireActionName) || scriptTriggerHeld;
+  const bool isPressed =
+      InputService::GetButtonDown(fireActionName) || (scriptTriggerHeld && !wasHeld);
   if (pulledForLast_) {
-    pulledForLast_ = isHeld && !InputService::GetButtonDown(fireActionName);
+    pulledForLast_ = isHeld && !isPressed;
     // Or what he has just taken would fly as he lets go.
     if (HeldWeapon()->fireOnRelease && (pulledForLast_ || !isHeld)) return;
   }
   if (const auto cloak = CloakField::Current(); cloak && isHeld)
     cloak->DropCloak();  // before the shot, which others shall hear
-  ReadClick();
+  ReadClick(isPressed, isHeld);
   if (isHeld) HoldTrigger();
   // He may also have let go of it behind a page, or of a button on that page.
-  const bool wasPulled = wasHeld || InputService::GetButtonDown(fireActionName);
+  const bool wasPulled = wasHeld || isPressed;
   if (wasPulled && (InputService::GetButtonUp(fireActionName) || !isHeld)) ReleaseTrigger();
 }
 
@@ -102,17 +104,16 @@ static float Early() { return 0.25f * Time::timeScale; }
 
 /// Whoever clicks a little too early means the next shot; else quick hands would fire half as
 /// often.
-void WeaponController::ReadClick() {
+void WeaponController::ReadClick(bool isPressed, bool isHeld) {
   const float now = Time::time;
   const bool mustWait = nextFireTime > now || MustRest() || StandsBack();
-  if (InputService::GetButtonDown(fireActionName)) {
+  if (isPressed) {
     const bool isForLastShot = detonatable_.Target() || (thrown_ && thrown_->IsOut());
     earlyClick_ = mustWait && !isForLastShot ? now : -1;
     PressTrigger();
   } else if (earlyClick_ >= 0 && !mustWait) {
     if (now - std::exchange(earlyClick_, -1) > Early()) return;
     const auto weapon = HeldWeapon();
-    const bool isHeld = InputService::GetButton(fireActionName);
     if (weapon && weapon->automatic && !isHeld) return HoldTrigger();  // for this frame
     PressTrigger();
     if (weapon && !isHeld) Interrupt(*weapon);

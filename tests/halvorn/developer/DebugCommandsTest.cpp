@@ -25,6 +25,11 @@ TEST_F(Commands, ChangeThePlayerAndWhatHeHas) {
   RunCommand("GiveWeapon HERON 2");
   ASSERT_TRUE(slot->HeldWeapon());
   EXPECT_EQ(slot->HeldWeapon()->Id(), "heron");
+  world.Run(1);
+  RunCommand("HoldTrigger 2");
+  world.Run(0.1f);
+  RunCommand("HoldTrigger 2");
+  EXPECT_GT(slot->lastFireTime, 0) << "it fires once for each pull";
   RunCommand("EmptyAmmo");
   EXPECT_EQ(slot->ammo, 0);
   RunCommand("RefillAmmo");
