@@ -16,6 +16,8 @@ namespace halvorn {
 
 DESCRIBE(CrosshairOverlay, FIELDS(crosshairTexture, ink, size, hideWhileAiming, hideWhileDead))
 
+constexpr float kComes = 0.3f;  ///< seconds, as long as a page takes to go
+
 void CrosshairOverlay::Awake() { hub_ = GetComponentInParent<PlayerEventHub>(); }
 void CrosshairOverlay::OnEnable() { hub_->Register(this); }
 void CrosshairOverlay::OnDisable() { hub_->Unregister(this); }
@@ -50,9 +52,9 @@ void CrosshairOverlay::DrawCentered(Ref<Texture> texture, float size) {
 }
 
 /// As large as it is.
-void CrosshairOverlay::DrawTexture() const {
+void CrosshairOverlay::DrawTexture(float seen) const {
   const float width = crosshairTexture->width(), height = crosshairTexture->height();
-  GUI::color = crosshairColor->WithAlpha(crosshairColor->a * 0.8f);
+  GUI::color = crosshairColor->WithAlpha(crosshairColor->a * 0.8f * seen);
   GUI::DrawTexture({(Screen::width() - width) / 2, (Screen::height() - height) / 2, width, height},
                    crosshairTexture);
   GUI::color = Color::White;
@@ -62,17 +64,22 @@ void CrosshairOverlay::OnGUI() {
   constexpr Color kLost(0.94f, 0.36f, 0.24f);  // as what is gone of his health
   const bool warns = std::exchange(*warns_, false);
   const float wide = Across(std::exchange(*stray_, 0.f));
-  if (crosshairHidden) return;
+  if (crosshairHidden) {
+    hiddenAt_ = Time::unscaledTime;
+    return;
+  }
   if (hideWhileAiming && hub_->Aim.IsActive() && hub_->FirstPersonView.Get()) return;
   if (hideWhileDead && hub_->Dead.IsActive()) return;
-  if (crosshairTexture) return DrawTexture();
+  const float part = std::min((Time::unscaledTime - hiddenAt_) / kComes, 1.f);
+  const float seen = part * part;  // or it would lie over the words of a page that fades
+  if (crosshairTexture) return DrawTexture(seen);
   const float unit = Screen::height() / 1080.f;
   const auto around = [](float side) {
     return Rect((Screen::width() - side) / 2, (Screen::height() - side) / 2, side, side);
   };
   const float beat = Beat();
   const auto draw = [&](Color color, float more) {
-    GUI::color = color;
+    GUI::color = color.WithAlpha(color.a * seen);
     GUI::DrawEllipse(around(size * (1 + beat) * unit + wide), (2.5f + 4 * beat + more) * unit);
     GUI::DrawEllipse(around((5 + more) * unit));
   };

@@ -49,13 +49,14 @@ class CrosshairOverlay : public Behaviour {
  private:
   /// How much wider the ring is now, of its size.
   static float Beat();
-  void DrawTexture() const;
+  void DrawTexture(float seen) const;
 
   static inline Static<float> answerTime_{-1e9f};  ///< game time
   static inline Static<bool> answersKill_;
   static inline Static<float> stray_;  ///< degrees
   static inline Static<bool> warns_;
   Ref<PlayerEventHub> hub_;
+  float hiddenAt_ = -1;  ///< when it last was, in real seconds
 
   TYPE(CrosshairOverlay, Behaviour)
 };
