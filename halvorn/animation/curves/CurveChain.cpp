@@ -44,12 +44,16 @@ void CurveChain::ComputeCurve(Vector3 start, float startLength, Quaternion start
                               std::vector<Vector3>& curve, std::vector<Quaternion>& turns) const {
   const Vector3 leaves = startRotation * Vector3::Right, arrives = endRotation * Vector3::Right;
   const Vector3 afterStart = start + leaves * startLength, beforeEnd = end - arrives * endLength;
-  // What is held against a direction turns over where the curve passes that. One that bends level,
-  // or leads straight ahead, does so in its own plane.
-  const Vector3 above = startRotation * Vector3::Up;
-  const bool isLevel = std::abs(Vector3::Dot(arrives, above)) < 0.001f &&
-                       std::abs(Vector3::Dot((end - start).Normalized(), above)) < 0.001f;
-  const Vector3 across = isLevel ? above : startRotation * Vector3::Forward;
+  // What is held against a direction turns over where the curve passes that. One that turns far to
+  // the side would, so it is held against what is above.
+  constexpr float kFar = 0.25f;  // cosine
+  const Vector3 way = (end - start).Normalized();
+  const Vector3 above = startRotation * Vector3::Up, aside = startRotation * Vector3::Forward;
+  const auto leanTo = [&](Vector3 side) {
+    return std::abs(Vector3::Dot(arrives, side)) + std::abs(Vector3::Dot(way, side));
+  };
+  const bool turnsFar = Vector3::Dot(arrives, leaves) < kFar || Vector3::Dot(way, leaves) < kFar;
+  const Vector3 across = turnsFar && leanTo(aside) > leanTo(above) ? above : aside;
   // How both ends are rolled against a point that only looks ahead.
   const auto rollOf = [&](Quaternion turn) {
     return VectorOps::QuaternionConjugateMultiply(

@@ -82,19 +82,22 @@ TEST(TubeMeshChain, HasItsSkinOutside) {
   }
 }
 
+/// Nor where it climbs a little on its way.
 TEST(CurveChain, TurnsNothingOverWhereItBendsLevel) {
   World world;
   const auto curve = world.Create<CurveChain>();
   curve->startTangentLength = curve->endTangentLength = 2;
-  for (const float bend : {90, 135, 180}) {
-    curve->SetTarget({3, 0, 4}, Quaternion::Euler({0, -bend, 0}));
-    world.Step();
-    for (std::size_t i = 1; i < curve->points.size(); ++i) {
-      const Vector3 ahead = curve->points[i] - curve->points[i - 1];
-      EXPECT_LT(Vector3::Angle(curve->rotations[i] * Vector3::Right, ahead), 20) << bend;
-      EXPECT_GT((curve->rotations[i] * Vector3::Up).y, 0.99f) << bend;
+  for (const float height : {0.f, 0.01f, 0.5f})
+    for (const float bend : {90, 135, 180}) {
+      curve->SetTarget({3, height, 4}, Quaternion::Euler({0, -bend, 0}));
+      world.Step();
+      for (std::size_t i = 1; i < curve->points.size(); ++i) {
+        const Vector3 ahead = curve->points[i] - curve->points[i - 1];
+        EXPECT_LT(Vector3::Angle(curve->rotations[i] * Vector3::Right, ahead), 20)
+            << bend << ' ' << height;
+        EXPECT_GT((curve->rotations[i] * Vector3::Up).y, 0.95f) << bend << ' ' << height;
+      }
     }
-  }
 }
 
 TEST(TubeMeshChain, IsAsThickWhereverItLeads) {
