@@ -33,11 +33,11 @@
 namespace halvorn {
 
 DESCRIBE(ScrollMenuScreen,
-         FIELDS(dimAlpha, overGameplay, gameplayOnlyObject, modelObject, modelHands, modelCamera,
-                hiddenLayer, shownLayer, loadoutIcon, loadoutTitle, health, detailsGroup,
-                detailsName, detailsDescription, detailsSubtitle, weaponSlots, gadgetSlots,
-                itemPanels, slotHint, slotsGroup, listGroup, entryScreen, normalOutlineColour,
-                highlightOutlineColour, promptAction, promptText),
+         FIELDS(dimAlpha, overGameplay, gameplayOnlyObject, modelObject, modelCamera, hiddenLayer,
+                shownLayer, loadoutIcon, loadoutTitle, health, detailsGroup, detailsName,
+                detailsDescription, detailsSubtitle, weaponSlots, gadgetSlots, itemPanels, slotHint,
+                slotsGroup, listGroup, entryScreen, normalOutlineColour, highlightOutlineColour,
+                promptAction, promptText),
          CALLS(OpenSlots, HidePage, ShowPage, SelectPanel, OpenSlotList, ShowDetails, NextGroup,
                PreviousGroup))
 
@@ -185,7 +185,8 @@ void ScrollMenuScreen::ShowDetails(Ref<EquipmentSlotPanel> panel) {
     detailsDescription->text = item->Description();
     detailsSubtitle->text = item->Subtitle();
   }
-  modelHands->Show(0, panel->shown ? panel->shown->HeldWeapon() : nullptr);
+  if (const auto hand = modelObject->GetComponentInChildren<WeaponSlotsView>())
+    hand->Show(0, panel->shown ? panel->shown->HeldWeapon() : nullptr);
   ShowModel(true);
 }
 

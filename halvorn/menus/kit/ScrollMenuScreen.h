@@ -19,7 +19,6 @@ class EquipmentSlotPanel;
 class HealthPipsPanel;
 class SlotHint;
 class SortedEntryScreen;
-class WeaponSlotsView;
 
 /// What the player carries, place by place. Choosing a place opens the list of what else he could
 /// have there. He himself stands beside it, drawn by a camera of his own.
@@ -28,8 +27,7 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
   bool overGameplay = false;           ///< hands his weapons and his view back when it closes
   Ref<GameObject> gameplayOnlyObject;  ///< not there over the play; may be none
 
-  Ref<Transform> modelObject;  ///< he stands below it
-  Ref<WeaponSlotsView> modelHands;
+  Ref<Transform> modelObject;  ///< he stands below it, and shows in his hand what is marked
   Ref<Camera> modelCamera;
   int hiddenLayer = 0, shownLayer = 0;  ///< of the model
 

@@ -425,6 +425,8 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
   const auto page = ScrollMenuScreen::Instance();
   base.Open(page);
   const auto before = base.Held();
+  const auto shown = page->modelObject->GetComponentInChildren<WeaponSlotsView>();
+  EXPECT_EQ(shown->slots[0]->ChildCount(), 1) << "he holds what is marked";
   base.Click(*page->weaponSlots[0]);
   ASSERT_TRUE(page->IsListOpen());
   const auto& mine = *page->entryScreen;
