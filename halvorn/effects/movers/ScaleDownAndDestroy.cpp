@@ -8,7 +8,8 @@ namespace halvorn {
 
 DESCRIBE(ScaleDownAndDestroy,
          FIELDS(targetScale, duration, playOnEnable, scaleFromTarget, destroyObject), CALLS(Begin))
-DESCRIBE(EffectRelay, FIELDS(scaleTarget, shrinkTarget, startSize), CALLS(Trigger))
+DESCRIBE(EffectRelay, FIELDS(scaleTarget, shrinkTarget, startSize), CALLS(Trigger),
+         MUST_HAVE(shrinkTarget))
 
 void ScaleDownAndDestroy::OnEnable() {
   if (playOnEnable || scaleFromTarget) Begin();

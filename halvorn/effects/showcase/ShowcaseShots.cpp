@@ -24,7 +24,7 @@ DESCRIBE(ShowcaseShot, FIELDS(hitLayers, speed, lookAheadFactor, lifetime, keepA
                               afterHitTime, lingeringSystems))
 DESCRIBE(ImpactProjectile, FIELDS(impactType, pushStrength, impactOffset))
 DESCRIBE(EffectProjectileMover, FIELDS(steering, target, hitPrefab, proximityThreshold, turnRate))
-DESCRIBE(ProjectileModeLauncher, FIELDS(launchPrefab, homingTarget))
+DESCRIBE(ProjectileModeLauncher, FIELDS(launchPrefab, homingTarget), MUST_HAVE(launchPrefab))
 
 // ---- What all do -------------------------------------------------------------------------------
 

@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-DESCRIBE(FirstMaterialOverride, FIELDS(material, host, removeObject))
+DESCRIBE(FirstMaterialOverride, FIELDS(material, host, removeObject), MUST_HAVE(material))
 
 static void ReplaceFirst(std::vector<Ref<Material>>& materials, Ref<Material> material) {
   materials.resize(std::max<std::size_t>(materials.size(), 1));

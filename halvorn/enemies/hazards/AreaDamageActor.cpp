@@ -35,6 +35,10 @@ void AreaDamageActor::Start() {
     Log::Error("Without hitLayers its sphere reaches nobody", this);
   if (!pulsing && !GetComponentInChildren<Collider>(true))
     Log::Error("It hurts nobody without a collider, or a sphere: \"pulsing\": true", this);
+  if (ignorePlayer && ignoreBodies)
+    Log::Error(
+        "It hurts nobody: it ignores the player, and all others without \"ignoreBodies\": false",
+        this);
   const auto level = LevelManager::Instance();
   if (!useNearby || !level) return;
   for (StunnableBody& body : Alive(level->allBodies))
