@@ -261,8 +261,7 @@ void Devices::Read() {
   }
   // Only while somebody asks for text: else the helpers of those who write Chinese or Japanese
   // gather letters for words, and no key arrives.
-  if (const bool isAsked = std::exchange(*InputEvents::isTextAsked, false);
-      isAsked != bool(SDL_IsTextInputActive()))
+  if (const bool isAsked = *InputEvents::isTextAsked; isAsked != bool(SDL_IsTextInputActive()))
     isAsked ? SDL_StartTextInput() : SDL_StopTextInput();
   SDL_Event event;
   while (SDL_PollEvent(&event)) {

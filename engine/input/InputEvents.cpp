@@ -40,6 +40,13 @@ bool IsMeant(const Event& event) {
   return way->Magnitude() >= kPush;
 }
 
+/// Whether the key writes a letter, a digit, a sign or a space.
+bool Writes(const Controller& controller, int element) {
+  const auto key = static_cast<KeyCode>(element);
+  return controller.kind == ControllerKind::Keyboard && key >= KeyCode::Space &&
+         key < KeyCode::Delete && key != KeyCode::BackQuote;  // which may close a console
+}
+
 }  // namespace
 
 void InputEvents::Press(KeyCode key) { SetTo(key, 1); }
@@ -70,6 +77,7 @@ void InputEvents::SetAction(std::string_view action, float value) {
 
 void InputEvents::Deliver() {
   typed->clear();
+  const bool isTyping = std::exchange(*isTextAsked, false);
 
   const std::vector<Event> events = std::exchange(*waiting, {});
   for (const Event& event : events) {
@@ -88,8 +96,9 @@ void InputEvents::Deliver() {
         Controller* controller = event.controller.Get();
         if (!controller) break;  // pulled out meanwhile
         const bool moves = event.kind == Event::kMove;
-        controller->Set(event.element,
-                        event.value + (moves ? controller->Read(event.element).value : 0));
+        // What somebody writes presses nothing else.
+        const float value = isTyping && Writes(*controller, event.element) ? 0 : event.value;
+        controller->Set(event.element, value + (moves ? controller->Read(event.element).value : 0));
         if (moves ? IsMeant(event) : std::abs(event.value) >= Controller::kPressPoint)
           for (Ref<InputPlayer> player : InputKit::Players())
             if (player->Holds(controller)) player->lastActive_ = controller;

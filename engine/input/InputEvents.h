@@ -36,7 +36,7 @@ struct InputEvents {
 
   static inline Static<Vector2> pointer;
   static inline Static<std::string> typed;
-  static inline Static<bool> isTextAsked;  ///< since the devices were last read
+  static inline Static<bool> isTextAsked;  ///< in the last frame
 };
 
 }  // namespace engine

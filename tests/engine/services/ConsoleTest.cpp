@@ -7,6 +7,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
+#include "engine/input/Input.h"
 #include "engine/input/InputEvents.h"
 #include "engine/scene/Describe.h"
 #include "engine/services/CommandLine.h"
@@ -157,8 +158,16 @@ TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
   type("parrot.mo", KeyCode::Tab);
   type("Calm", KeyCode::Return);
   EXPECT_EQ(parrot->mood, Mood::Calm);
+  InputEvents::Press(KeyCode::P);
+  world.Step();
+  EXPECT_FALSE(Input::GetKey(KeyCode::P)) << "a letter pushes nobody over";
+  InputEvents::Release(KeyCode::P);
   type("", console->toggleKey);
   EXPECT_FALSE(console->IsOpen());
+  world.Step();
+  InputEvents::Press(KeyCode::P);
+  world.Step();
+  EXPECT_TRUE(Input::GetKey(KeyCode::P));
   EXPECT_EQ(listener.opened, 1);
 }
 

@@ -421,6 +421,7 @@ TEST_F(Menu, AKeyDoesOneThing) {
   Console::Instance()->SetOpen(true);
   Press(KeyCode::X);  // a command
   Console::Instance()->SetOpen(false);
+  world.Step();
   Press(KeyCode::F);  // was his hand
   EXPECT_EQ(shownFor("Jump"), "F");
   EXPECT_EQ(shownFor("Interact"), "SPACE") << "nothing is left without a key";
