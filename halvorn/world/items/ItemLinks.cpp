@@ -11,6 +11,7 @@
 #include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
@@ -180,7 +181,7 @@ void TrackingBeamProp::Update() {
     if (rotator_) rotator_->RotateStep();
     return;
   }
-  Vector3 way = player->transform->Position() - head->Position();
+  Vector3 way = player->motor->SmoothPosition() - head->Position();
   way.y = 0;
   if (way == Vector3::Zero) return;
   const float far = Mathf::InverseLerp(nearDistance, farDistance, way.Magnitude());

@@ -74,6 +74,24 @@ TEST_F(ItemLinks, ProtectUntilTheGuardIsGone) {
   EXPECT_TRUE(sun->mainBody->CanTakeHit());
 }
 
+/// He moves in steps and sees himself glide: at 150 frames a second it jerked along after him.
+TEST_F(ItemLinks, LookEvenlyAfterWhoeverPasses) {
+  const Transform& head = *Put("props/warden", 0)->containerSwitch->transform;
+  player->motor->SetPosition({-3, 0, 56});
+  world.Run(1);
+  InputEvents::SetAction("MoveX");
+  float last = head.EulerAngles().y, least = 9, most = 0;  // degrees a frame
+  for (int frame = 0; frame < 90; ++frame) {
+    world.Step(1 / 150.f);
+    const float before = std::exchange(last, head.EulerAngles().y);
+    const float turned = std::abs(Mathf::DeltaAngle(before, last));
+    if (frame < 45) continue;  // he gathers speed
+    least = std::min(least, turned);
+    most = std::max(most, turned);
+  }
+  EXPECT_GT(least, most / 2);
+}
+
 TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   const auto drum = Put("props/drum", 0)->GetComponent<ItemRestorer>();
   drum->restoreTime = 2;
