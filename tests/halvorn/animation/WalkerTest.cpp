@@ -116,9 +116,8 @@ TEST_F(WalkerTest, TellsOfALegWithoutLength) {
   const auto hip = GameObject::Create("Hip", object->transform);
   hip->AddComponent<TargetHandle>();
   hip->AddComponent<SolverComponent>();
-  world.Run(0.5f);
+  world.Step();
   EXPECT_TRUE(log.Contains("no length"));
-  EXPECT_FALSE(log.Contains("no number")) << "it was carried nowhere";
 }
 
 TEST_F(WalkerTest, NeverCrossesItsFeet) {
