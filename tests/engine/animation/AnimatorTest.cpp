@@ -155,6 +155,23 @@ TEST_F(Animated, AStateWithoutAClipKeepsThePoseThatTheLastOneLeft) {
   EXPECT_NEAR(lid->LocalEulerAngles().z, 90, 0.1f);
 }
 
+TEST_F(Animated, LayersMoveThingsByTheirWeightAndChooseByNumbers) {
+  Write("lamp.animator", R"({ "ints": { "kind": 1 }, "layers": [
+    { "start": "Still", "states": { "Still": {} } },
+    { "start": "Shut", "states": { "Shut": { "next": [{ "to": "Open", "when": ["kind == 2"], "fade": 0 }] },
+                                   "Open": { "clip": "open" } } }] })");
+  const auto animator = Animate();
+  animator->controller = Resources::Load<AnimatorController>("lamp");
+  world_.Run(1);
+  EXPECT_TRUE(animator->GetCurrentState(1).IsName("Shut"));
+  animator->SetInteger("kind", animator->GetInteger("kind") + 1);
+  world_.Run(1);
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 90, 0.1f);
+  animator->SetLayerWeight(1, animator->GetLayerWeight(1) / 3);
+  world_.Step();
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 30, 1);
+}
+
 TEST_F(Animated, ABrokenTableSaysWhatIsWrongAndStillPlays) {
   Write("broken.animator", R"({ "layers": [{ "start": "A", "states": {
     "A": { "length": 2, "next": [{ "to": "B", "when": ["speed >> 2"] }, { "to": "Nowhere" },
