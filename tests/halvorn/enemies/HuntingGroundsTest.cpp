@@ -114,15 +114,15 @@ TEST_P(HuntingGrounds, SendTheLastToWhoLooksForThem) {
   const auto countHere = [&] {
     return std::ranges::count_if(machines, [&](const auto& it) { return place(*it) == quiet; });
   };
-  std::size_t told = 0;  // that are left
+  int told = 0;  // that are left
   far.front()->damageBody->health = far.back()->damageBody->health = 0.5f;
   for (int frame = 0; frame < 1800 && countHere() == 0; ++frame) {
     world.Step();
-    told = std::max(told, level->kindZeroTrackers.size() + level->kindOneTrackers.size());
+    told = std::max(told, level->MachinesLeft());
   }
   world.Run(0.3f);
   EXPECT_EQ(countHere(), 1);
-  EXPECT_EQ(told, 2u) << "it is one, on its way";
+  EXPECT_EQ(told, 2) << "it is one, on its way";
   for (const auto& machine : machines)
     EXPECT_EQ(machine->GetComponentInParent<StunnableBody>()->damageBody->health, 0.5f);
   EXPECT_EQ(machines.size(), 2u) << "it has left its place";
