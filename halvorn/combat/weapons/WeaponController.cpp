@@ -77,6 +77,8 @@ static void TellIfHarmless(const WeaponItem& weapon) {
 void WeaponController::Start() {
   const auto player = PlayerCharacter::Instance();
   isPlayer_ = ownerBody && player && ownerBody->gameObject == player->gameObject;
+  if (ownerBody && !isPlayer_ && !HeldWeapon())
+    Log::Error("It has no weapon as its heldItem, and never fires", this);
   if (const auto weapon = HeldWeapon(); weapon && IsWeaponMode()) {
     if (maxAmmo == 0) ammo = maxAmmo = weapon->StartingAmmo();  // or it has been equipped already
     loadedAmmo = weapon->HasMagazine() ? Mathf::Min(ammo, weapon->magazineSize) : 0;

@@ -37,7 +37,6 @@ void EnemyGunner::Start() {
   if (pivot) restRotation_ = pivot->transform->LocalRotation();
   if (!weapon) weapon = GetComponent<WeaponController>();
   if (!weapon) return;
-  if (weapon->HasNoItem()) Log::Error("A gunner's weapon has no heldItem to fire", this);
   weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
 }
 

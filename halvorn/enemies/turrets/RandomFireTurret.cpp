@@ -18,6 +18,7 @@ void RandomFireTurret::Start() { tracker_ = GetComponent<TargetTracker>(); }
 
 void RandomFireTurret::Update() {
   if (!tracker_ || !tracker_->HasTarget() || Time::time <= weapon->nextFireTime) return;
+  if (!weapon->HeldWeapon()) return;
   if (!PlayerCharacter::Instance()->IsInCurrentArea(gameObject)) return;
   Vector3 direction = Random::insideUnitSphere();
   direction.y = std::abs(direction.y);

@@ -284,5 +284,15 @@ TEST_F(Weapon, GoesOnWithoutProjectileOrOwner) {
   EXPECT_EQ(log.Lines().size(), 1u);
 }
 
+TEST_F(Weapon, IsMissedOnceWhereAMachineHasNone) {
+  LogCapture log;
+  for (const char* name : {"enemies/gunner/gunner", "enemies/sower/sower"}) {
+    const auto machine = world.Spawn(name, {0, 0, 9}, Quaternion::Euler(0, 180, 0));
+    machine->GetComponentInChildren<WeaponController>()->heldItem = nullptr;
+  }
+  world.Run(5);
+  EXPECT_EQ(log.Count(LogLevel::Error), 2) << log.Lines().back().text;
+}
+
 }  // namespace
 }  // namespace halvorn
