@@ -25,27 +25,23 @@ static Ref<FloorDefinition> FloorHere() {
   return choice ? choice->floorDefinition : nullptr;
 }
 
-/// How much less all know where one of the first great machines waits, until he beats it often.
-/// As it falls for the first time he is worn out: those that are left go on as they were.
+/// How much less all know where a great machine waits, until he beats it often. As it falls for the
+/// first time he is worn out: those that are left go on as they were.
 static float Lenience() {
-  constexpr float kMost = 1.5f;  // hits take half as much or so
-  constexpr int kFirstOnes = 6;  // floors
-  constexpr int kLessons = 4;    // times that he beats it
+  constexpr int kLessons = 4;  // times that he beats it
   const auto inventory = RunInventory::Instance();
   const auto choice = LevelManager::Instance()->levelChoice;
-  if (!inventory || !choice->leadFromPool || choice->floor > kFirstOnes || choice->entries.empty())
-    return 0;
+  if (!inventory || !choice->leadFromPool || choice->entries.empty()) return 0;
   const std::string& machine = choice->entries.front().nameKey;
   const RunRecord* run = SaveManager::CurrentRun();
   const bool isNews = run && run->newestDiscovery.name == machine;
   const int left = std::max(kLessons - inventory->HowOften(machine) + isNews, 0);
-  return kMost * static_cast<float>(left) / kLessons;
+  return choice->floorDefinition->lenience * static_cast<float>(left) / kLessons;
 }
 
 static float SkillHere() {
-  constexpr float kLeast = -0.7f;
   const auto floor = FloorHere();
-  return floor ? std::max(floor->skill - Lenience(), kLeast) : 0;
+  return floor ? floor->skill - Lenience() : 0;
 }
 
 float ActorTuning::Haste() { return Pace() * FloorPace(); }

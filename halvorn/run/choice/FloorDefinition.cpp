@@ -12,7 +12,7 @@ namespace halvorn {
 DESCRIBE(FloorDefinition,
          FIELDS(depth, leadFromPool, entryTarget, countA, countB, countC, countD, actorListB,
                 actorListC, called, tripwires, crowd, escort, mostMachines, skill, skillGrowth,
-                mostHurt, timeRate, longestFrom, baseReward, rewardSpread, rewardGrowth,
+                lenience, mostHurt, timeRate, longestFrom, baseReward, rewardSpread, rewardGrowth,
                 entryBonusBase, weaponPicksBase, firstItemPicksBase, secondItemPicksBase,
                 layoutParameters, planGrowth, isFinal, fixedContent, fixedWeapons, fixedItemsA,
                 fixedItemsB, excludedModuleTags))

@@ -36,6 +36,8 @@ class FloorDefinition : public Asset {
   int mostMachines = 100;  ///< of the first three groups, as many as its rooms have places for
   float skill = 0;         ///< of machines: how soon, how far ahead and how hard they fire
   float skillGrowth = 0;   ///< of those that grow out of this one, with each floor
+  /// How much less skill they have while he has never beaten its great machine.
+  float lenience = 0;
 
   /// Share of his hit points that its machines take before he has a moment's rest; 0 for any.
   float mostHurt = 0;

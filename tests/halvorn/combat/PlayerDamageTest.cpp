@@ -81,7 +81,7 @@ TEST_F(PlayerDamage, IsGentlerWhereAFirstGreatMachineIsStillToBeLearned) {
     ContentRoller choice(1, depth, floor, Resources::Load<RewardDefinition>("levels/kiln"));
     level->levelChoice = &choice;
     const float gently = hurt();
-    EXPECT_LT(gently, 0.7f) << depth;
+    EXPECT_LT(gently, 0.9f) << depth;
     RunInventory::ReportDefeat(choice.entries.front().source);
     EXPECT_EQ(hurt(), gently) << "what still comes after it";
     for (float before = gently, now; before < 1 + 0.8f * floor->skill - 0.01f; before = now) {
