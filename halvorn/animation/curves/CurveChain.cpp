@@ -45,15 +45,14 @@ void CurveChain::ComputeCurve(Vector3 start, float startLength, Quaternion start
   const Vector3 leaves = startRotation * Vector3::Right, arrives = endRotation * Vector3::Right;
   const Vector3 afterStart = start + leaves * startLength, beforeEnd = end - arrives * endLength;
   // What is held against a direction turns over where the curve passes that. One that turns far to
-  // the side would, so it is held against what is above.
-  constexpr float kFar = 0.25f;  // cosine
-  const Vector3 way = (end - start).Normalized();
-  const Vector3 above = startRotation * Vector3::Up, aside = startRotation * Vector3::Forward;
-  const auto leanTo = [&](Vector3 side) {
-    return std::abs(Vector3::Dot(arrives, side)) + std::abs(Vector3::Dot(way, side));
-  };
+  // the side, and hardly climbs, is held against what is above it. Others must not switch between
+  // the two as they swing: they would leap.
+  constexpr float kFar = 0.25f, kHardly = 0.15f;  // cosine of its turn, sine of its climb
+  const Vector3 way = (end - start).Normalized(), above = startRotation * Vector3::Up;
   const bool turnsFar = Vector3::Dot(arrives, leaves) < kFar || Vector3::Dot(way, leaves) < kFar;
-  const Vector3 across = turnsFar && leanTo(aside) > leanTo(above) ? above : aside;
+  const bool isLevel = std::abs(Vector3::Dot(arrives, above)) < kHardly &&
+                       std::abs(Vector3::Dot(way, above)) < kHardly;
+  const Vector3 across = turnsFar && isLevel ? above : startRotation * Vector3::Forward;
   // How both ends are rolled against a point that only looks ahead.
   const auto rollOf = [&](Quaternion turn) {
     return VectorOps::QuaternionConjugateMultiply(

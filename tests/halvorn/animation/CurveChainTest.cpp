@@ -100,6 +100,20 @@ TEST(CurveChain, TurnsNothingOverWhereItBendsLevel) {
     }
 }
 
+TEST(CurveChain, LeapsNowhereAsItHangsAndSwings) {
+  World world;
+  const auto curve = world.Create<CurveChain>();
+  std::vector<Quaternion> before;
+  for (int angle = -60; angle <= 60; ++angle) {
+    const Vector3 way = Quaternion::AngleAxis(angle, Vector3::Right) * Vector3::Down;
+    curve->SetTarget(way * 3, Quaternion::FromToRotation(Vector3::Right, way));
+    world.Step();
+    for (std::size_t i = 0; i < before.size(); ++i)
+      EXPECT_LT(Quaternion::Angle(before[i], curve->rotations[i]), 5) << angle;
+    before = curve->rotations;
+  }
+}
+
 TEST(TubeMeshChain, IsAsThickWhereverItLeads) {
   World world;
   const auto tube = world.Create<TubeMeshChain>();
