@@ -307,7 +307,7 @@ Component& FindByClass(std::string_view whole) {
   const auto [place, name] = SplitPlace(whole);
   for (const TypeInfo* type : TypeInfo::All())
     if (IsSame(type->name, name) && type->IsA(Component::Info())) return FindObject(*type, place);
-  Refuse(Text("There is no class ", name));
+  Refuse(Text("There is no class ", name, Suggestion(name, Component::Info())));
 }
 
 std::string RunCommand(std::string_view line) {

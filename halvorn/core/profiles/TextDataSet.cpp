@@ -12,6 +12,7 @@
 #include "engine/base/Text.h"
 #include "engine/scene/Component.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 
@@ -176,7 +177,8 @@ class Reader {
       return false;
     }
     set_.targetType = TypeInfo::Find(words[1]);
-    if (!set_.targetType) Error(Text("there is no class ", words[1]));
+    if (!set_.targetType)
+      Error(Text("there is no class ", words[1], Suggestion(words[1], Component::Info())));
     return set_.targetType;
   }
 
@@ -204,7 +206,7 @@ class Reader {
     const auto& moved = *TextDataSet::relocatedFields;
     const auto found = moved.find(Text(type, ".", key));
     if (found == moved.end())
-      Error(Text(type, " has no field ", key));
+      Error(Text(type, " has no field ", key, Suggestion(key, set_.targetType->fields)));
     else
       Warning(Text(type, ".", key, " is now ", found->second.type, ".", found->second.field));
   }

@@ -75,11 +75,16 @@ TEST_F(TextDataSetTest, ReportsWrongLinesAndGoesOn) {
   const struct {
     const char *line, *message;
   } kCases[] = {
-      {"lift", "lift takes 1 value"},           {"lift high", "lift can't be high"},
-      {"lift 1 2", "lift takes 1 value"},       {"tails 1.5", "tails can't be 1.5"},
-      {"flies maybe", "flies can't be maybe"},  {"wind 1 2", "wind takes 3 values"},
-      {"wind 1 x 2", "wind can't be 1 x 2"},    {"weight 3", "Kite has no field weight"},
-      {"pull 3", "Kite.pull is now Kite.lift"}, {"colours 1", "colours can't be changed by a text"},
+      {"lift", "lift takes 1 value"},
+      {"lift high", "lift can't be high"},
+      {"lift 1 2", "lift takes 1 value"},
+      {"tails 1.5", "tails can't be 1.5"},
+      {"flies maybe", "flies can't be maybe"},
+      {"wind 1 2", "wind takes 3 values"},
+      {"wind 1 x 2", "wind can't be 1 x 2"},
+      {"tials 3", "Kite has no field tials; did you mean \"tails\"?"},
+      {"pull 3", "Kite.pull is now Kite.lift"},
+      {"colours 1", "colours can't be changed by a text"},
   };
   for (const auto& it : kCases) {
     log.Clear();
@@ -104,8 +109,8 @@ TEST_F(TextDataSetTest, KeepsOnlyWhatSuitsTheClass) {
 
 TEST_F(TextDataSetTest, NeedsItsTypeFirst) {
   EXPECT_FALSE(Read("lift 2\ntype Kite"));
-  EXPECT_FALSE(Read("type Dragon"));
-  EXPECT_TRUE(log.Contains("no class Dragon"));
+  EXPECT_FALSE(Read("type BigKiet"));
+  EXPECT_TRUE(log.Contains("no class BigKiet; did you mean \"BigKite\"?"));
   EXPECT_TRUE(set.entries.empty());
 }
 
