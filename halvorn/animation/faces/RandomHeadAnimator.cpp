@@ -29,8 +29,12 @@ void RandomHeadAnimator::Update() {
 
 Routine RandomHeadAnimator::ExpressionRoutine() {
   busy_ = true;
-  // Without a ramp the shape is there for a frame.
-  const auto weightAt = [this](float ramp) { return rampTime > 0 ? ramp / rampTime * 100 : 100; };
+  // Without a ramp the shape is there for a frame. A long frame carries it past its rest, where it
+  // then stays.
+  static constexpr float kFurthest = 1.25f;
+  const auto weightAt = [this](float ramp) {
+    return rampTime > 0 ? std::min(ramp / rampTime, kFurthest) * 100 : 100;
+  };
   for (float ramp = 0; ramp <= rampTime && busy_;) {
     ramp += ClampedFrameTime();
     weight_ = weightAt(ramp) + weightOffset;

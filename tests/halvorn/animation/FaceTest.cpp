@@ -113,13 +113,18 @@ TEST(RandomHeadAnimator, ChangesItsPoseBehindAnExpressionThoughTheGameIsHalted) 
   EXPECT_NEAR(animator->headBones[1]->EulerAngles().y, 15, 0.01f);
 }
 
-TEST(RandomHeadAnimator, GoesNoFurtherThanTheShapeWithoutARamp) {
-  World world;
-  const auto face = AddFace(world);
-  face->gameObject->AddComponent<RandomHeadAnimator>()->primaryRenderer = face;
-  for (int frame = 0; frame < 10; ++frame) {
-    world.Step();
-    EXPECT_NEAR(face->GetBlendShapeWeight(0), 50, 50) << frame;
+/// Without a ramp, or in long frames: a lid that went twice as far back stood out above the head.
+TEST(RandomHeadAnimator, GoesHardlyFurtherThanTheShape) {
+  for (const float ramp : {0.f, 0.08f}) {
+    World world;
+    const auto face = AddFace(world);
+    const auto animator = face->gameObject->AddComponent<RandomHeadAnimator>();
+    animator->primaryRenderer = face;
+    animator->rampTime = ramp;
+    for (int frame = 0; frame < 10; ++frame) {
+      world.Step(0.07f);
+      EXPECT_NEAR(face->GetBlendShapeWeight(0), 50, 76) << ramp << ' ' << frame;
+    }
   }
 }
 
