@@ -19,9 +19,11 @@ struct Input {
   static bool GetMouseButtonDown(int button);
   static bool GetMouseButtonUp(int button);
 
-  static Vector2 mousePosition();         ///< in pixels from the lower left corner of the window
-  static float mouseScrollDelta();        ///< notches of the wheel in this frame, up is positive
-  static const std::string& typedText();  ///< in this frame; Backspace is '\b'
+  static Vector2 mousePosition();   ///< in pixels from the lower left corner of the window
+  static float mouseScrollDelta();  ///< notches of the wheel in this frame, up is positive
+  /// In this frame; Backspace is '\b'. While somebody asks for it, letters, digits and the space
+  /// count for no key.
+  static const std::string& typedText();
   /// Applies what was typed in this frame.
   static void Edit(std::string& text);
 
