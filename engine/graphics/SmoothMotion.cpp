@@ -35,6 +35,13 @@ AT_START(Frame::On(Frame::kAudio, &Show));
 
 std::vector<SmoothMotion*> all;
 
+/// What carries it along: one that is switched off leaves that to the next above.
+Ref<SmoothMotion> MoverOf(const Transform& what) {
+  for (const Ref<SmoothMotion>& each : what.GetComponentsInParent<SmoothMotion>())
+    if (each->enabled()) return each;
+  return {};
+}
+
 }  // namespace
 
 // Before anybody else moves in the step: whoever turns carries what hangs on him along.
@@ -47,7 +54,7 @@ void SmoothMotion::RememberAll() {
 void SmoothMotion::OnEnable() {
   isNew_ = true;
   const auto parent = transform->Parent();
-  isCarried_ = parent && parent->GetComponentInParent<SmoothMotion>();
+  isCarried_ = parent && MoverOf(*parent);
   all.push_back(this);
 }
 
@@ -75,7 +82,7 @@ Matrix4x4 SmoothMotion::Back() const {
 /// What carries it may hang on something that glides, too.
 Matrix4x4 SmoothMotion::BackOnCarrier() const {
   const auto parent = transform->Parent();
-  const auto mover = parent ? parent->GetComponentInParent<SmoothMotion>() : nullptr;
+  const auto mover = parent ? MoverOf(*parent) : nullptr;
   const Quaternion now = transform->LocalRotation();
   const Quaternion turn =
       Quaternion::Slerp(localRotation_, now, Time::stepProgress) * Quaternion::Inverse(now);
@@ -91,19 +98,18 @@ Matrix4x4 SmoothMotion::BackOnCarrier() const {
 }
 
 Vector3 SmoothMotion::SeenPlace(const Transform& what, Vector3 point) {
-  const auto mover = what.GetComponentInParent<SmoothMotion>();
+  const auto mover = MoverOf(what);
   const Vector3 place = what.TransformPoint(point);
   return mover ? mover->Back().MultiplyPoint3x4(place) : place;
 }
 
 void SmoothMotion::PutWhereSeen(Transform& what, Vector3 place) {
-  const auto mover = what.GetComponentInParent<SmoothMotion>();
+  const auto mover = MoverOf(what);
   what.SetPosition(mover ? mover->Back().Inverse().MultiplyPoint3x4(place) : place);
 }
 
 void SmoothMotion::ShowOn(const Transform& ground, const Ref<Transform>& what) {
-  if (const auto mover = ground.GetComponentInParent<SmoothMotion>())
-    shown.push_back({what, mover->Back()});
+  if (const auto mover = MoverOf(ground)) shown.push_back({what, mover->Back()});
 }
 
 void SmoothMotion::LateUpdate() {

@@ -783,6 +783,23 @@ TEST(SmoothMotion, KeepsUpWithWhatTurnsInFramesOnWhatMovesInSteps) {
   }
 }
 
+/// Or what sticks in a lid that rests would tremble while the eye under it moves.
+TEST(SmoothMotion, KnowsWhereThingsAreSeenWhoseOwnIsSwitchedOff) {
+  World world;
+  const auto lift = world.Create("Lift");
+  lift->AddComponent<Riser>();
+  lift->AddComponent<SmoothMotion>();
+  const auto lid = world.Create("Lid", {1, 0, 0});
+  lid->transform->SetParent(lift->transform);
+  lid->AddComponent<SmoothMotion>()->SetEnabled(false);
+  const auto seen = lid->AddComponent<MeshRenderer>();
+  for (int frame = 0; frame < 9; ++frame) {
+    world.Step(0.005f);
+    const Vector3 place = SmoothMotion::SeenPlace(*lid->transform);
+    EXPECT_NEAR(place.y, seen->DrawnMatrix().Position().y, 1e-4f);
+  }
+}
+
 // Only rows that have changed are taken to the device.
 TEST_F(Pictures, ShowWhatWasPaintedSinceTheyWereDrawn) {
   const Ref<Texture2D> paint = new Texture2D(8, 8);
