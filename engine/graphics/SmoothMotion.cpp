@@ -67,11 +67,17 @@ void SmoothMotion::Remember() {
   localRotation_ = transform->LocalRotation();
 }
 
+/// To the last bit: what turns by a tenth of a degree in a step moves its far end by centimetres.
+bool SmoothMotion::Stands() const {
+  const Quaternion now = transform->Rotation(), &then = rotation_;
+  return ExactlyEqual()(transform->Position(), position_) && now.x == then.x && now.y == then.y &&
+         now.z == then.z && now.w == then.w;
+}
+
 Matrix4x4 SmoothMotion::Back() const {
   const Vector3 position = transform->Position();
   const Quaternion rotation = transform->Rotation();
-  const bool stands = position == position_ && rotation == rotation_;
-  if (isNew_ || stands || !enabled()) return Matrix4x4::Identity;
+  if (isNew_ || Stands() || !enabled()) return Matrix4x4::Identity;
   if (turnsOnly || onCarrier) return BackOnCarrier();
   const Matrix4x4 seen =
       Matrix4x4::TRS(Vector3::Lerp(position_, position, Time::stepProgress),
@@ -114,8 +120,7 @@ void SmoothMotion::ShowOn(const Transform& ground, const Ref<Transform>& what) {
 
 void SmoothMotion::LateUpdate() {
   if (std::exchange(isNew_, false)) Remember();
-  const bool stands = transform->Position() == position_ && transform->Rotation() == rotation_;
-  if (!stands || isCarried_) shown.push_back({transform, Back()});
+  if (!Stands() || isCarried_) shown.push_back({transform, Back()});
 }
 
 }  // namespace engine

@@ -33,6 +33,7 @@ class SmoothMotion : public Behaviour {
 
  private:
   void Remember();
+  bool Stands() const;  ///< since before the last step
   Matrix4x4 BackOnCarrier() const;
 
   Vector3 position_, localPosition_;  ///< before the last step

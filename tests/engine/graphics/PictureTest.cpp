@@ -748,6 +748,27 @@ TEST(SmoothMotion, GlidesAlsoOnWhatTurnsInSteps) {
   }
 }
 
+struct SlowTurner : Behaviour {
+  void FixedUpdate() override { transform->Rotate({0, 0.1f, 0}); }
+  TYPE(SlowTurner, Behaviour)
+};
+DESCRIBE(SlowTurner)
+
+TEST(SmoothMotion, GlidesHoweverSlowlyItTurns) {
+  World world;
+  const auto turret = world.Create<SlowTurner>();
+  turret->gameObject->AddComponent<SmoothMotion>();
+  const auto end = world.Create("End of its barrel", {20, 0, 0});
+  end->transform->SetParent(turret->transform);
+  const auto seen = end->AddComponent<MeshRenderer>();
+  world.Run(0.1f);
+  for (int frame = 0; frame < 40; ++frame) {
+    const Vector3 before = seen->DrawnMatrix().Position();
+    world.Step(0.005f);  // four of them take a step of 0.035 m
+    EXPECT_NEAR(Vector3::Distance(before, seen->DrawnMatrix().Position()), 0.0087f, 0.001f);
+  }
+}
+
 struct Riser : Behaviour {
   void FixedUpdate() override { transform->Translate({0, 0.02f, 0}); }
   TYPE(Riser, Behaviour)
