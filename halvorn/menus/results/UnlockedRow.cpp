@@ -1,6 +1,7 @@
 #include "halvorn/menus/results/UnlockedRow.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Language.h"
 #include "engine/base/Text.h"
@@ -21,7 +22,8 @@
 
 namespace halvorn {
 
-DESCRIBE(UnlockedRow, FIELDS(entryPrefab, entryParent, header, offerText, namesTogether))
+DESCRIBE(UnlockedRow,
+         FIELDS(entryPrefab, entryParent, header, offerText, besideNews, namesTogether))
 
 Ref<IconTextGroup> UnlockedRow::AddEntry() { return Instantiate(entryPrefab, entryParent); }
 
@@ -69,6 +71,7 @@ void UnlockedRow::Write() {
   else
     for (const auto& [label, kind] : things) label->text += Text("<size=65%>, ", kind, "</size>");
   FitEntries();
+  PlaceBeside(!things.empty());
   if (offerText) offerText->text = pools ? DescribeOffer() : "";
 }
 
@@ -82,6 +85,17 @@ void UnlockedRow::FitEntries() {
   const float scale = std::min({1.f, room.x / list->PreferredSize(Axis::Horizontal),
                                 room.y / list->PreferredSize(Axis::Vertical)});
   place->SetLocalScale(Vector3::One * scale);
+}
+
+void UnlockedRow::PlaceBeside(bool hasNews) {
+  for (Label& line : Alive(besideNews)) {
+    const auto place = RectTransform::Of(line);
+    if (narrow_ == 0) narrow_ = place->SizeDelta().x;
+    const float margin = std::abs(place->AnchoredPosition().x);
+    const float whole = RectTransform::Of(*this)->Size().x - 2 * margin;
+    place->SetSizeDelta({hasNews ? narrow_ : whole, place->SizeDelta().y});
+    line.alignment = hasNews ? TextAnchor::MiddleRight : TextAnchor::MiddleCenter;
+  }
 }
 
 /// Each on a line of its own, all as high together as a picture.

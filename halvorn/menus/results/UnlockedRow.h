@@ -19,9 +19,10 @@ class UnlockedRow : public Behaviour {
  public:
   Ref<IconTextGroup> entryPrefab;
   Ref<Transform> entryParent;
-  Ref<GameObject> header;      ///< there while something is new; may be none
-  Ref<Label> offerText;        ///< may be none
-  bool namesTogether = false;  ///< those of several things stand behind the last of them
+  Ref<GameObject> header;              ///< there while something is new; may be none
+  Ref<Label> offerText;                ///< may be none
+  std::vector<Ref<Label>> besideNews;  ///< lines on its right, or in its middle if nothing is new
+  bool namesTogether = false;          ///< those of several things stand behind the last of them
 
   /// All that nobody has told him of yet, and what this great machine gives; empty for none.
   void Show(const std::string& machine = {});
@@ -39,12 +40,14 @@ class UnlockedRow : public Behaviour {
 
   void Write();
   void FitEntries();
+  void PlaceBeside(bool hasNews);
   static void WriteTogether(const std::vector<NamedThing>& things);
   Ref<IconTextGroup> AddEntry();
   static std::string DescribeOffer();
 
   std::vector<std::string> news_;  ///< discoveries that he hadn't been told of
   std::string machine_;
+  float narrow_ = 0;  ///< as wide as lines beside news are
 
   TYPE(UnlockedRow, Behaviour)
 };
