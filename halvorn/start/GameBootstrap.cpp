@@ -93,7 +93,7 @@ void GameBootstrap::OnOptionsLoaded(const GameOptions* options) {
     return;
   }
   GameOptions usual;
-  usual.fullScreen = !Screen::IsWindow() || Screen::IsFullScreen();  // as the game has opened
+  usual.fullScreen = Screen::IsFullScreen();  // as the game has opened
   usual.windowed = !usual.fullScreen;
   usual.Save();
 }
