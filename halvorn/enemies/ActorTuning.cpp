@@ -25,17 +25,13 @@ static Ref<FloorDefinition> FloorHere() {
   return choice ? choice->floorDefinition : nullptr;
 }
 
-/// How much less all know where a great machine waits, until he beats it often. As it falls for the
-/// first time he is worn out: those that are left go on as they were.
+/// How much less all know where a great machine waits, until he beats it often. As it falls he is
+/// worn out: those that are left go on as they were.
 static float Lenience() {
   constexpr int kLessons = 4;  // times that he beats it
-  const auto inventory = RunInventory::Instance();
   const auto choice = LevelManager::Instance()->levelChoice;
-  if (!inventory || !choice->leadFromPool || choice->entries.empty()) return 0;
-  const std::string& machine = choice->entries.front().nameKey;
-  const RunRecord* run = SaveManager::CurrentRun();
-  const bool isNews = run && run->newestDiscovery.name == machine;
-  const int left = std::max(kLessons - inventory->HowOften(machine) + isNews, 0);
+  if (!RunInventory::Instance() || !choice->leadFromPool) return 0;
+  const int left = std::max(kLessons - choice->timesBeaten, 0);
   return choice->floorDefinition->lenience * static_cast<float>(left) / kLessons;
 }
 

@@ -13,6 +13,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
@@ -61,6 +62,8 @@ ContentRoller::ContentRoller(int seed, int floor, Ref<FloorDefinition> floorDefi
   RollItems();
   RollLayoutKind();
   ReRollEntries();
+  if (const auto inventory = RunInventory::Instance(); inventory && !entries.empty())
+    timesBeaten = inventory->HowOften(entries.front().nameKey);
   try {
     RollTimeLimit();
     RollModifiers();

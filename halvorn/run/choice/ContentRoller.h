@@ -29,6 +29,7 @@ struct ContentRoller : Tracked {
   bool leadFromPool = false;
   LayoutKind layoutKind = LayoutKind::Standard;
   std::vector<ContentEntry> entries;                 ///< the world items, in order
+  int timesBeaten = 0;                               ///< the first of them, before this level
   std::vector<Ref<ContentDefinition>> offeredItems;  ///< weapons and gadgets on the stands
   int entryTarget = 0;
   std::array<int, 4> spawnCounts{};  ///< actors of each group in the ItemRoster

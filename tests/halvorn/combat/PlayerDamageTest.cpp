@@ -78,20 +78,18 @@ TEST_F(PlayerDamage, IsGentlerWhereAFirstGreatMachineIsStillToBeLearned) {
   };
   for (const int depth : {3, 5}) {
     const auto floor = Resources::Load<FloorDefinition>(Text("levels/floor-", depth));
-    ContentRoller choice(1, depth, floor, Resources::Load<RewardDefinition>("levels/kiln"));
-    level->levelChoice = &choice;
-    const float gently = hurt();
-    EXPECT_LT(gently, 0.9f) << depth;
-    RunInventory::ReportDefeat(choice.entries.front().source);
-    EXPECT_EQ(hurt(), gently) << "what still comes after it";
-    for (float before = gently, now; before < 1 + 0.8f * floor->skill - 0.01f; before = now) {
-      SaveManager::Run().newestDiscovery = {};
-      now = hurt();
+    float before = 0;
+    for (int times = 0; before < 1 + 0.8f * floor->skill - 0.01f; ++times) {
+      ContentRoller choice(1, depth, floor, Resources::Load<RewardDefinition>("levels/kiln"));
+      level->levelChoice = &choice;
+      const float now = hurt();
       ASSERT_GT(now, before) << "each time that he has beaten it";
-      EXPECT_LT(now, before + 0.35f) << "but little by little";
+      EXPECT_LT(now, times ? before + 0.35f : 0.9f) << "but little by little";
       RunInventory::ReportDefeat(choice.entries.front().source);
+      EXPECT_EQ(hurt(), now) << "what still comes after it";
+      before = now;
+      level->levelChoice = {};
     }
-    level->levelChoice = {};
   }
 }
 
