@@ -121,8 +121,9 @@ void StunnableBody::EndStunNow() {
 }
 
 void StunnableBody::SetHeld(bool held) {
+  if (kind == BodyKind::Prop) return;
   holders_ = std::max(0, holders_ + (held ? 1 : -1));
-  if (!isStunned && !Refuses(false)) SetPartsStunned(holders_ > 0);
+  if (!isStunned) SetPartsStunned(holders_ > 0);
 }
 
 void StunnableBody::FallAtLevelEnd() {

@@ -152,6 +152,14 @@ TEST_F(Traps, TwoCloudsHoldAMachineUntilBothAreOver) {
   EXPECT_FALSE(tracker->enabled());
   clouds[1]->SetEnabled(false);
   EXPECT_TRUE(tracker->enabled());
+
+  const auto body = machine->GetComponent<StunnableBody>();
+  body->kind = BodyKind::Prop;
+  body->KnockDown(0.1f, true);
+  clouds[1]->SetEnabled(true);
+  clouds[1]->Hold(*machine);
+  world.Run(0.3f);
+  EXPECT_TRUE(tracker->enabled()) << "what no cloud holds gets up by itself";
 }
 
 TEST_F(Traps, ACloudMufflesWhatIsHeardInIt) {
