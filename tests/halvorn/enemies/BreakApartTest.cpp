@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
@@ -14,6 +15,7 @@
 #include "halvorn/enemies/great/walker/WalkerParts.h"
 #include "halvorn/enemies/limbs/CubicTrajectory.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -244,6 +246,22 @@ TEST_F(BreakApart, ShutsItsHallBehindWhoeverIsInsideAndOpensItAtItsDeath) {
   arena->SetDoorShut(true);
   world.Run(3);
   EXPECT_FALSE(arena->door->atB);
+}
+
+/// First its legs bear it once more.
+TEST_F(BreakApart, IsHeardToStrikeTheFloorTwice) {
+  world.Create<SoundEventManager>();
+  SoundCapture sounds;
+  walker->mainBody->Kill();
+  std::vector<float> heights;
+  for (int frame = 0; frame < 200; ++frame) {
+    world.Step(1 / 50.f);
+    if (std::ranges::count(sounds.Events(), "Great_Lands") > std::ssize(heights))
+      heights.push_back(walker->body->Position().y);
+  }
+  ASSERT_EQ(heights.size(), 2u);
+  EXPECT_NEAR(heights[0], 6, 0.5f);
+  EXPECT_NEAR(heights[1], 3.2f, 0.2f);
 }
 
 TEST_F(BreakApart, StandsThereUntilItsWreckLiesThere) {

@@ -25,6 +25,7 @@
 #include "halvorn/enemies/AnimatorStateActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/great/EnemyPart.h"
+#include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/walker/BreakApartArena.h"
 #include "halvorn/enemies/great/walker/KeyframedLimb.h"
 #include "halvorn/enemies/great/walker/PosedLimb.h"
@@ -64,7 +65,7 @@ DESCRIBE(BreakApartEnemy,
                 slamSound, slamProbe, slamShakeStrength, finalPhaseTime, finalPhaseLead,
                 descendTime, descendSettle, springs, springNormal, springTense, dampers,
                 rollTransforms, rollNormal, rollStart, rollTense, deathSequence, deathBlast,
-                deathBlastMain, deadPush),
+                deathBlastMain, deadPush, landPrefab),
          CALLS(EnterIdle, BeginLegAssault, EngageLegsInTurn, ResetLegs, BeginWander, BeginBeamSweep,
                EndBeamSweep, BeginGrab, BeginGrabHold, SnapToGrabPoint, BeginHoverAssault, BreakOff,
                LegsRaiseAndAim, LegsLower, LegsRaiseAndSway, LegsEndSway, OpenFlaps, CloseFlaps,
@@ -358,6 +359,17 @@ void BreakApartEnemy::PushDown() {
     SetLoose(each);
     each.AddForce(Vector3::Down * (deadPush * Time::fixedDeltaTime), ForceMode::VelocityChange);
   }
+  FeelFloor();
+}
+
+/// It drops onto its legs, and once they give way, onto its hull.
+void BreakApartEnemy::FeelFloor() {
+  constexpr float kHard = 4, kSlow = 1;  // metres a second
+  const float speed = -body->Velocity().y;
+  fallSpeed_ = std::max(fallSpeed_, speed);
+  if (fallSpeed_ < kHard || speed > kSlow) return;
+  fallSpeed_ = 0;
+  GroundStrike::Place(landPrefab, body->Position(), stunnableBody_);
 }
 
 // ---- How it is held together -------------------------------------------------------------------

@@ -164,6 +164,7 @@ class BreakApartEnemy : public EnemyBase {
   // Its end. Metres a second, from below it; then per second.
   Ref<BreakApartDeathSequence> deathSequence;
   float deathBlast = 8, deathBlastMain = 2, deadPush = 10;
+  Ref<GameObject> landPrefab;  ///< a GroundStrike, where it strikes the floor
 
   float CurrentHealth() const override;
   void Announce() override;
@@ -224,6 +225,7 @@ class BreakApartEnemy : public EnemyBase {
   void LosePlate();
   void FallApart();
   void PushDown();
+  void FeelFloor();
 
   // How it is held together.
   void SetPhysicsMode(bool on);
@@ -317,6 +319,7 @@ class BreakApartEnemy : public EnemyBase {
   Ref<Transform> lastPullTarget_;
   Ref<GameObject> puller_;
   Ref<GroundStrike> mark_;
+  float fallSpeed_ = 0;  ///< metres a second, since it was beaten or last struck the floor
 
   TYPE(BreakApartEnemy, EnemyBase)
 };
