@@ -1,9 +1,12 @@
 #include "halvorn/effects/debris/DebrisSpawners.h"
 
+#include <utility>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
@@ -22,10 +25,14 @@ void DebrisSpawner::Start() {
   copy->transform->SetParent(nullptr);
 }
 
+void WeightedDebrisSpawner::OnSpawned() {
+  elapsed_ = 0;
+  isOver_ = false;
+}
+
 void WeightedDebrisSpawner::FixedUpdate() {
   elapsed_ += Time::fixedDeltaTime;
-  if (elapsed_ <= delay) return;
-  SetEnabled(false);  // once, whatever goes with it
+  if (elapsed_ <= delay || std::exchange(isOver_, true)) return;  // once, whatever goes with it
   const auto entry = SharedHelpers::WeightedRandomElement(entries, Looks::Chance());
   if (entry.prefab) {
     const auto copy = Instantiate(entry.prefab);
@@ -36,7 +43,12 @@ void WeightedDebrisSpawner::FixedUpdate() {
       Instantiate(effectPrefab, copy->transform->Position(), Quaternion::Identity)
           ->transform->SetLocalScale(Vector3::One * 1.8f);
   }
-  Destroy(destroyTarget ? destroyTarget : Ref(gameObject));
+  ObjectPool::End(destroyTarget ? destroyTarget : Ref(gameObject));
+}
+
+void RandomPointSpawner::Start() {
+  freePoints_ = spawnPoints;
+  elapsed_ = sinceLast_ = 0;
 }
 
 void RandomPointSpawner::Update() {

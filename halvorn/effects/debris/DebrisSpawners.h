@@ -4,16 +4,18 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
 /// Leaves a copy of something where it stands.
-class DebrisSpawner : public Behaviour {
+class DebrisSpawner : public Behaviour, public PoolHooks {
  public:
   Ref<GameObject> prefab;
 
  protected:
   void Start() override;
+  void OnSpawned() override { StartAgain(); }
 
   TYPE(DebrisSpawner, Behaviour)
 };
@@ -28,7 +30,7 @@ struct WeightedDebris {
 };
 
 /// Turns into one of several things after a while.
-class WeightedDebrisSpawner : public Behaviour {
+class WeightedDebrisSpawner : public Behaviour, public PoolHooks {
  public:
   float delay = 0;  ///< seconds
   std::vector<WeightedDebris> entries;
@@ -36,23 +38,26 @@ class WeightedDebrisSpawner : public Behaviour {
   Ref<GameObject> destroyTarget;  ///< goes when it comes; itself when there is none
 
  protected:
+  void OnSpawned() override;
   void FixedUpdate() override;
 
  private:
   float elapsed_ = 0;
+  bool isOver_ = false;
 
   TYPE(WeightedDebrisSpawner, Behaviour)
 };
 
 /// Makes one thing after the other, each at a place that has none yet.
-class RandomPointSpawner : public Behaviour {
+class RandomPointSpawner : public Behaviour, public PoolHooks {
  public:
   Ref<GameObject> prefab;
   std::vector<Ref<Transform>> spawnPoints;
   float interval = 1, startDelay = 0;  ///< seconds
 
  protected:
-  void Start() override { freePoints_ = spawnPoints; }
+  void Start() override;
+  void OnSpawned() override { StartAgain(); }
   void Update() override;
 
  private:

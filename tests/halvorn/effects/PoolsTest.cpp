@@ -17,6 +17,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
 #include "halvorn/effects/debris/Debris.h"
+#include "halvorn/effects/debris/DebrisSpawners.h"
 #include "halvorn/effects/debris/LooseParts.h"
 #include "halvorn/effects/movers/Placers.h"
 #include "halvorn/effects/movers/SmallMovers.h"
@@ -136,6 +137,31 @@ TEST(Endings, LetWhatComesFromAPoolBeginWhereItBelongs) {
     EXPECT_EQ(hanging.Position(), Vector3(x, 3, 0));
     EXPECT_NEAR(hanging.EulerAngles().y, 90, 0.01f);
     ObjectPool::End(flying);
+  }
+}
+
+TEST(Endings, LetWhatComesFromAPoolLeaveThingsBehindEachTime) {
+  World world;
+  world.Create<ObjectPool>();
+  const auto crumb = GameObject::CreatePrefab("Crumb");
+  crumb->AddComponent<MeshRenderer>();
+  const auto egg = GameObject::CreatePrefab("Egg");
+  egg->AddComponent<DebrisSpawner>()->prefab = crumb;
+  const auto nest = egg->AddComponent<RandomPointSpawner>();
+  nest->prefab = crumb;
+  nest->spawnPoints = {egg->transform, egg->transform};
+  nest->interval = 0.1f;
+  const auto hatches = egg->AddComponent<WeightedDebrisSpawner>();
+  hatches->delay = 0.5f;
+  hatches->entries = {{.prefab = crumb}};
+  for (std::size_t use = 1; use <= 3; ++use) {
+    const auto laid = ObjectPool::Spawn(egg);
+    world.Run(0.4f);
+    EXPECT_TRUE(laid->activeSelf());
+    world.Run(0.4f);
+    ASSERT_TRUE(laid);
+    EXPECT_FALSE(laid->activeSelf());
+    EXPECT_EQ(Object::FindObjectsOfType<MeshRenderer>().size(), 4 * use);
   }
 }
 
