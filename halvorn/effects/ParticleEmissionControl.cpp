@@ -49,11 +49,18 @@ void ParticleTrailDetacher::Detach() {
 
 void EmissionMuteTimer::Awake() { controls_ = ParticleEmissionControl::ForAllOf(*gameObject); }
 
+void EmissionMuteTimer::OnSpawned() {
+  elapsed_ = 0;
+  for (ParticleEmissionControl& control : controls_) control.Resume();
+  SetEnabled(true);
+}
+
 void EmissionMuteTimer::Update() {
   elapsed_ += Time::deltaTime;
   if (elapsed_ <= delay) return;
   for (ParticleEmissionControl& control : controls_) control.Silence();
-  Destroy(this);
+  // Its pool may let it out again.
+  GetComponentInParent<PooledObject>() ? SetEnabled(false) : Destroy(this);
 }
 
 }  // namespace halvorn

@@ -4,6 +4,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
 class ParticleSystem;
@@ -50,12 +51,13 @@ class ParticleTrailDetacher : public Behaviour {
 };
 
 /// Lets the particles of an effect run dry after a while.
-class EmissionMuteTimer : public Behaviour {
+class EmissionMuteTimer : public Behaviour, public PoolHooks {
  public:
   float delay = 0;  ///< seconds
 
  protected:
   void Awake() override;
+  void OnSpawned() override;
   void Update() override;
 
  private:

@@ -16,6 +16,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/Scene.h"
+#include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/debris/DebrisSpawners.h"
 #include "halvorn/effects/debris/LooseParts.h"
@@ -102,6 +103,17 @@ TEST(Endings, LetWhatComesFromAPoolBeginAnew) {
     EXPECT_GT(blast->GetComponent<Renderer>()->material()->color().r, 0.5f) << use;
     world.Run(2);
     ObjectPool::End(blast);
+  }
+  const auto sparks = GameObject::CreatePrefab("Sparks");
+  sparks->AddComponent<ParticleSystem>()->emission.rateOverTime = 100;
+  sparks->AddComponent<EmissionMuteTimer>()->delay = 0.5f;
+  for (int use = 0; use < 3; ++use) {
+    const auto flying = ObjectPool::Spawn(sparks);
+    world.Run(0.4f);
+    EXPECT_NEAR(flying->GetComponent<ParticleSystem>()->particleCount(), 40, 3) << use;
+    world.Run(1);
+    EXPECT_NEAR(flying->GetComponent<ParticleSystem>()->particleCount(), 50, 3) << use;
+    ObjectPool::End(flying);
   }
   const auto moth = GameObject::CreatePrefab("Moth");
   moth->AddComponent<CircleMotion>()->radius = 1;
