@@ -103,15 +103,17 @@ Matrix4x4 SmoothMotion::BackOnCarrier() const {
   return mover ? mover->Back() * back : back;
 }
 
-Vector3 SmoothMotion::SeenPlace(const Transform& what, Vector3 point) {
+Matrix4x4 SmoothMotion::BackOf(const Transform& what) {
   const auto mover = MoverOf(what);
-  const Vector3 place = what.TransformPoint(point);
-  return mover ? mover->Back().MultiplyPoint3x4(place) : place;
+  return mover ? mover->Back() : Matrix4x4::Identity;
+}
+
+Vector3 SmoothMotion::SeenPlace(const Transform& what, Vector3 point) {
+  return BackOf(what).MultiplyPoint3x4(what.TransformPoint(point));
 }
 
 void SmoothMotion::PutWhereSeen(Transform& what, Vector3 place) {
-  const auto mover = MoverOf(what);
-  what.SetPosition(mover ? mover->Back().Inverse().MultiplyPoint3x4(place) : place);
+  what.SetPosition(BackOf(what).Inverse().MultiplyPoint3x4(place));
 }
 
 void SmoothMotion::ShowOn(const Transform& ground, const Ref<Transform>& what) {

@@ -15,7 +15,9 @@ class SmoothMotion : public Behaviour {
 
   /// From where it is to where it is seen.
   Matrix4x4 Back() const;
-  /// Where something, or a point in its space, is seen, which may hang on one of these.
+  /// The same for something that may hang on one of these.
+  static Matrix4x4 BackOf(const Transform& what);
+  /// Where that, or a point in its space, is seen.
   static Vector3 SeenPlace(const Transform& what, Vector3 point = Vector3::Zero);
   /// The other way round: it is seen at that place in this frame.
   static void PutWhereSeen(Transform& what, Vector3 place);

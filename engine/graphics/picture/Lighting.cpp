@@ -11,6 +11,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/picture/Pipeline.h"
 #include "engine/graphics/surfaces/Palette.h"
 
@@ -87,7 +88,10 @@ Lighting::Lighting(const Camera& camera, const Environment& environment)
       AddSun(*light, strength);
       continue;
     }
-    const Vector3 position = light->transform->Position(), forward = light->transform->Forward();
+    // It goes along with what carries it, or it would tremble on that and throw shaking shadows.
+    const Matrix4x4 back = SmoothMotion::BackOf(*light->transform);
+    const Vector3 position = back.MultiplyPoint3x4(light->transform->Position());
+    const Vector3 forward = back.MultiplyVector(light->transform->Forward());
     const Bounds reach = ReachOf(*light, position, forward);
     if (light->range <= 0 || !Camera::TestPlanesAABB(planes, reach)) continue;
     const float distance = Mathf::Max(Vector3::Distance(eye, position), 1.0f);

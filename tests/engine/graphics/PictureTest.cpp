@@ -821,6 +821,28 @@ TEST(SmoothMotion, KnowsWhereThingsAreSeenWhoseOwnIsSwitchedOff) {
   }
 }
 
+struct Wagon : Behaviour {
+  void FixedUpdate() override { transform->Translate({0.1f, 0, 0}); }
+  TYPE(Wagon, Behaviour)
+};
+DESCRIBE(Wagon)
+
+TEST_F(Pictures, LampsGlideWithWhatCarriesThem) {
+  AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});
+  Add(PrimitiveType::Plane, {}, Color::White);
+  const Ref<Wagon> wagon = world.Create<Wagon>({-0.6f, 0.3f, 0});
+  wagon->gameObject->AddComponent<SmoothMotion>();
+  const Ref<Light> lamp = world.Create<Light>({-0.6f, 0.3f, 0});
+  lamp->transform->SetParent(wagon->transform);
+  lamp->range = 1;
+  world.Run(0.04f);
+  for (int frame = 0; frame < 16; ++frame) {  // four to a step
+    const Color32 before = At(32, 32);
+    world.Step(0.005f);
+    EXPECT_GT(At(32, 32).r, before.r) << frame;
+  }
+}
+
 // Only rows that have changed are taken to the device.
 TEST_F(Pictures, ShowWhatWasPaintedSinceTheyWereDrawn) {
   const Ref<Texture2D> paint = new Texture2D(8, 8);
