@@ -7,6 +7,7 @@
 #include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -230,7 +231,7 @@ void ParticleSystem::Emerge(float seconds) {
     seconds = -delay_;
     delay_ = 0;
   }
-  const Vector3 position = transform->Position();
+  const Vector3 position = SmoothMotion::SeenPlace(*transform);
   const Vector3 way = moved_ ? position - lastPosition_ : Vector3::Zero;
   lastPosition_ = position;
   moved_ = true;
@@ -280,8 +281,10 @@ void ParticleSystem::Emit(int count, float seconds, Vector3 way) {
   const bool local = main.simulationSpace == ParticleSystemSimulationSpace::Local;
   const Matrix4x4 place =
       Matrix4x4::TRS(shape.position, Quaternion::Euler(shape.rotation), Vector3::One);
-  const Matrix4x4 toSpace =
-      local ? place : SimulationToWorld().Inverse() * transform->LocalToWorld() * place;
+  const Matrix4x4 toSpace = local
+                                ? place
+                                : SimulationToWorld().Inverse() * SmoothMotion::BackOf(*transform) *
+                                      transform->LocalToWorld() * place;
   for (int i = 0; i < count; ++i) {
     Particle particle = Make();
     const float speed = particle.velocity.Magnitude();

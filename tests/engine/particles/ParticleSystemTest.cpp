@@ -4,6 +4,7 @@
 
 #include "engine/World.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/particles/ParticleRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
@@ -55,6 +56,33 @@ TEST_F(Particles, ComeAtTheirRateAndLiveTheirTime) {
   world.Run(1.1f);
   EXPECT_EQ(system->particleCount(), 0);
   EXPECT_FALSE(system->IsAlive());
+}
+
+struct Carrier : Behaviour {
+  void FixedUpdate() override { transform->Translate({0.2f, 0, 0}); }
+  TYPE(Carrier, Behaviour)
+};
+DESCRIBE(Carrier)
+
+/// They came in clouds before it, one in each fixed step.
+TEST_F(Particles, AreLeftBehindWhereTheirThingIsSeen) {
+  const auto carrier = world.Create<Carrier>();
+  carrier->gameObject->AddComponent<SmoothMotion>();
+  const auto system = Make(carrier->transform);
+  system->main.simulationSpace = ParticleSystemSimulationSpace::World;
+  system->shape.type = ParticleSystemShapeType::Point;
+  system->emission.rateOverTime = 4000;
+  world.Run(0.1f);
+  for (int frame = 0; frame < 20; ++frame) {
+    system->Clear();
+    world.Step(0.005f);
+    const float seen = SmoothMotion::SeenPlace(*carrier->transform).x;
+    ASSERT_GT(system->particleCount(), 10);
+    for (const Particle& particle : system->Particles()) {
+      EXPECT_LT(particle.position.x, seen + 0.001f);
+      EXPECT_GT(particle.position.x, seen - 0.051f);  // what it went in this frame
+    }
+  }
 }
 
 TEST_F(Particles, BurstsComeOnceARoundAndCanBeSilenced) {
