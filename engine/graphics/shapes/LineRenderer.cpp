@@ -115,7 +115,7 @@ Bounds LineRenderer::localBounds() const {
 }
 
 const Matrix4x4& LineRenderer::DrawnMatrix() const {
-  return useWorldSpace ? Matrix4x4::Identity : transform->LocalToWorld();
+  return useWorldSpace ? Matrix4x4::Identity : Renderer::DrawnMatrix();
 }
 
 const Mesh* LineRenderer::DrawnMesh() const {
