@@ -4,6 +4,8 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
@@ -91,6 +93,14 @@ void NoiseRingIndicator::FixedUpdate() {
 
 void NoiseRingIndicator::Update() {
   if (ring_) FollowPause(*ring_, paused_, savedAlpha_);
+}
+
+/// Round him where he sees himself: he moves in steps, and it would jerk along over the ground.
+void NoiseRingIndicator::LateUpdate() {
+  const auto player = PlayerCharacter::Instance();
+  if (!ring_ || !player || !ring_->transform->IsChildOf(*player->transform)) return;
+  const Vector3 ahead = player->motor->SmoothPosition() - player->transform->Position();
+  ring_->DrawAt(Matrix4x4::Translate(ahead) * ring_->transform->LocalToWorld());
 }
 
 void NoiseRingIndicator::OnDestroy() {

@@ -51,6 +51,7 @@ class NoiseRingIndicator : public SingletonBehaviour<NoiseRingIndicator> {
   void Start() override;
   void Update() override;
   void FixedUpdate() override;
+  void LateUpdate() override;
   void OnDestroy() override;
 
  private:

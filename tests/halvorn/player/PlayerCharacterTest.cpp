@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -50,6 +51,19 @@ TEST_F(Character, IsFreeWhenTheLastOfThoseWhoHoldHimLetsGo) {
     EXPECT_FALSE(CanWalk()) << name << " and a lock";
     player->UnlockControl();
     EXPECT_TRUE(CanWalk()) << name;
+  }
+}
+
+/// He moves in steps and sees himself glide: it jerked along over the ground as he ran and fired.
+TEST_F(Character, HasTheRingOfHisNoiseAroundHisEye) {
+  InputEvents::SetAction("MoveX");
+  world.Run(1);
+  player->MakeNoise(8);
+  const auto ring = player->transform->Find("Noise(Clone)")->GetComponent<SpriteRenderer>();
+  for (int frame = 0; frame < 12; ++frame) {
+    world.Step(1 / 150.f);
+    const Vector3 way = ring->DrawnMatrix().Position() - player->cameraRig->transform->Position();
+    EXPECT_LT(std::hypot(way.x, way.z), 0.11f);  // his eye is 0.1 m before his middle
   }
 }
 
