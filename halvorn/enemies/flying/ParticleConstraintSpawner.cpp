@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
@@ -119,6 +120,7 @@ void ParticleConstraintSpawner::Vanish(Ref<Transform> place) {
 
 void ParticleConstraintSpawner::Appear() {
   if (reappearPoint_) transform->SetPosition(reappearPoint_->Position());
+  if (const auto glide = GetComponent<SmoothMotion>()) glide->Jump();
   if (whole_) whole_->Wake();
   SetFrozen(false);
   if (!trail) return;
