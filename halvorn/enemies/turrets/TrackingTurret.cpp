@@ -11,6 +11,8 @@
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
@@ -64,7 +66,10 @@ Ref<Transform> TrackingTurret::FindTarget() const {
 
 void TrackingTurret::Track() {
   const auto collider = target_->GetComponent<Collider>();
-  const Vector3 goal = collider ? collider->WorldBounds().center : target_->Position();
+  Vector3 goal = collider ? collider->WorldBounds().center : target_->Position();
+  // He moves in steps and sees himself glide: its light would jerk along after him.
+  if (const auto player = target_->GetComponent<PlayerCharacter>())
+    goal += player->motor->SmoothPosition() - player->transform->Position();
   const Vector3 way = goal - transform->Position();
   transform->SetRotation(
       Quaternion::RotateTowards(transform->Rotation(), Quaternion::LookRotation(way),

@@ -285,6 +285,25 @@ TEST_F(Machines, ADartBreaksWithWhatItRunsInto) {
   EXPECT_FALSE(IsHurt());
 }
 
+/// He moves in steps and sees himself glide: at 150 frames a second its light jerked along after
+/// him.
+TEST_F(Machines, FollowEvenlyWhoeverPassesASweeper) {
+  const auto eye =
+      Meet("enemies/sweeper/sweeper", {0, 0, 12})->GetComponentInChildren<TrackingTurret>();
+  ASSERT_LT(Until([&] { return bool(eye->Target()); }), 10);
+  InputEvents::SetAction("MoveX");
+  float last = 0, least = 9, most = 0;  // degrees a frame
+  for (int frame = 0; frame < 120; ++frame) {
+    world.Step(1 / 150.f);
+    const float before = std::exchange(last, eye->transform->EulerAngles().y);
+    const float turned = std::abs(Mathf::DeltaAngle(before, last));
+    if (frame < 90) continue;  // he gathers speed, and it turns to him
+    least = std::min(least, turned);
+    most = std::max(most, turned);
+  }
+  EXPECT_GT(least, most / 2);
+}
+
 TEST_F(Machines, ASweeperLightsUpBeforeItFires) {
   const auto sweeper = Meet("enemies/sweeper/sweeper", {0, 0, 12});
   const auto eye = sweeper->GetComponentInChildren<TrackingTurret>();
