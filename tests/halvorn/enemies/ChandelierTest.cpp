@@ -1,5 +1,6 @@
 #include <set>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Label.h"
@@ -13,6 +14,7 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -174,6 +176,18 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(RunUntil([&] { return shots() == 1; }, 1));
   crown->coreBody->Kill();
   EXPECT_TRUE(crown->IsDead());
+}
+
+TEST_F(Chandelier, IsHeardToStrikeTheFloorHoweverHighItFlew) {
+  WakeUp();
+  world.Create<SoundEventManager>();
+  SoundCapture sounds;
+  crown->rigidbody->SetPosition(crown->rigidbody->Position() + Vector3::Up * 8);
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  ASSERT_TRUE(RunUntil([&] { return std::ranges::count(sounds.Events(), "Great_Lands"); }, 3));
+  const float lies = Height();
+  RunUntil([] { return false; }, 0.2f);
+  EXPECT_NEAR(Height(), lies, 0.5f);
 }
 
 TEST_F(Chandelier, HasNoNumberBetweenItsLives) {

@@ -269,7 +269,7 @@ void SlerpSteeringEnemy::Collapse() {
   rigidbody->SetConstraints(Rigidbody::kFreezeNone);
   rigidbody->useGravity = true;
   rigidbody->AddTorque(core->Right() * kTopple, ForceMode::VelocityChange);
-  GroundStrike::Place(landingPrefab, core->Position(), stunnableBody_);
+  mark_ = GroundStrike::Place(landingPrefab, core->Position(), stunnableBody_);
   if (downedObject) downedObject->SetActive(true);
   for (std::size_t i = 0; i < emitters.size(); ++i)
     SceneObjectUtility::SetEmissionRate(emitters[i], savedEmissionRates_[i]);
@@ -278,6 +278,7 @@ void SlerpSteeringEnemy::Collapse() {
 void SlerpSteeringEnemy::StepCollapse() {
   switch (collapseState_) {
     case CollapseState::Downed: {
+      LeadMark();
       if (stepTimer_ < downedTime) return;
       stepTimer_ = 0;
       collapseState_ = CollapseState::Recovering;
@@ -294,6 +295,13 @@ void SlerpSteeringEnemy::StepCollapse() {
     default:
       return;
   }
+}
+
+/// Until it lies there.
+void SlerpSteeringEnemy::LeadMark() {
+  if (!mark_ || mark_->HasStruck()) return;
+  mark_->MoveTo(core->Position());
+  if (fall_.HasStruck(*rigidbody) || stepTimer_ >= downedTime) mark_->Strike();
 }
 
 /// Nothing holds it; hits would turn it over.

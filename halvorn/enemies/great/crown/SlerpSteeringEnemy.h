@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/great/GroundStrike.h"
 
 namespace engine {
 class ParticleSystem;
@@ -12,7 +13,6 @@ class Rigidbody;
 
 namespace halvorn {
 
-class GroundStrike;
 class GunnerGroup;
 class HingedFlap;
 class MotionKitBehaviour;
@@ -95,7 +95,7 @@ class SlerpSteeringEnemy : public EnemyBase {
 
   // Its fall, without discs.
   Ref<GameObject> alertObject, downedObject;  ///< shown
-  Ref<GameObject> landingPrefab;              ///< a GroundStrike where it comes down
+  Ref<GameObject> landingPrefab;              ///< a GroundStrike that waits, where it comes down
   std::vector<Ref<ParticleSystem>> emitters;  ///< silent until then
   float downedTime = 1;                       ///< seconds
   float uprightRate = 1;                      ///< share of the way a second
@@ -172,6 +172,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   void Blink();
   void Collapse();
   void StepCollapse();
+  void LeadMark();
   void Recover();
   void KeepUpright();
   void BeginPhaseTwo();
@@ -227,6 +228,8 @@ class SlerpSteeringEnemy : public EnemyBase {
   float travelDistance_ = 0;
   std::vector<Vector2> usedDropSpots_;
   std::vector<Ref<GroundStrike>> drops_;
+  Ref<GroundStrike> mark_;  ///< where it falls without its discs
+  FallSense fall_;
 
   float chaseTimer_ = 0, chasePauseEnd_ = 0;
   Vector3 push_;

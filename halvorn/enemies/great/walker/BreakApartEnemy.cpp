@@ -359,17 +359,8 @@ void BreakApartEnemy::PushDown() {
     SetLoose(each);
     each.AddForce(Vector3::Down * (deadPush * Time::fixedDeltaTime), ForceMode::VelocityChange);
   }
-  FeelFloor();
-}
-
-/// It drops onto its legs, and once they give way, onto its hull.
-void BreakApartEnemy::FeelFloor() {
-  constexpr float kHard = 4, kSlow = 1;  // metres a second
-  const float speed = -body->Velocity().y;
-  fallSpeed_ = std::max(fallSpeed_, speed);
-  if (fallSpeed_ < kHard || speed > kSlow) return;
-  fallSpeed_ = 0;
-  GroundStrike::Place(landPrefab, body->Position(), stunnableBody_);
+  // It drops onto its legs, and once they give way, onto its hull.
+  if (fall_.HasStruck(*body)) GroundStrike::Place(landPrefab, body->Position(), stunnableBody_);
 }
 
 // ---- How it is held together -------------------------------------------------------------------

@@ -5,6 +5,7 @@
 
 #include "engine/base/Quaternion.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/great/GroundStrike.h"
 
 namespace engine {
 class Collider;
@@ -22,7 +23,6 @@ class BreakApartArena;
 class BreakApartDeathSequence;
 class CubicTrajectory;
 class EyeBeam;
-class GroundStrike;
 class KeyframedLimb;
 class LocalRotationSlerp;
 class PosedLimb;
@@ -225,7 +225,6 @@ class BreakApartEnemy : public EnemyBase {
   void LosePlate();
   void FallApart();
   void PushDown();
-  void FeelFloor();
 
   // How it is held together.
   void SetPhysicsMode(bool on);
@@ -319,7 +318,7 @@ class BreakApartEnemy : public EnemyBase {
   Ref<Transform> lastPullTarget_;
   Ref<GameObject> puller_;
   Ref<GroundStrike> mark_;
-  float fallSpeed_ = 0;  ///< metres a second, since it was beaten or last struck the floor
+  FallSense fall_;  ///< once it is beaten
 
   TYPE(BreakApartEnemy, EnemyBase)
 };
