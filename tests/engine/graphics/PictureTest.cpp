@@ -727,46 +727,38 @@ TEST(SmoothMotion, ShowsThingsFromAPoolWhereTheyAre) {
 }
 
 struct Turner : Behaviour {
-  void FixedUpdate() override { transform->Rotate({0, 6, 0}); }
+  float degrees = 6;  // in each step
+  void FixedUpdate() override { transform->Rotate({0, degrees, 0}); }
   TYPE(Turner, Behaviour)
 };
 DESCRIBE(Turner)
 
-TEST(SmoothMotion, GlidesAlsoOnWhatTurnsInSteps) {
-  World world;
-  const auto wheel = world.Create("Wheel");
-  wheel->AddComponent<Turner>();
-  const auto rim = world.Create("Rim", {1, 0, 0});
-  rim->transform->SetParent(wheel->transform);
-  rim->AddComponent<SmoothMotion>();
-  const auto seen = rim->AddComponent<MeshRenderer>();
+static void ExpectToGlide(World& world, const MeshRenderer& seen, float step) {
   world.Run(0.1f);
   for (int frame = 0; frame < 40; ++frame) {
-    const Vector3 before = seen->DrawnMatrix().Position();
-    world.Step(0.005f);  // four of them take a step of 0.105 m
-    EXPECT_NEAR(Vector3::Distance(before, seen->DrawnMatrix().Position()), 0.026f, 0.003f);
+    const Vector3 before = seen.DrawnMatrix().Position();
+    world.Step(0.005f);  // a quarter of one of physics
+    EXPECT_NEAR(Vector3::Distance(before, seen.DrawnMatrix().Position()), step / 4, step / 35);
   }
 }
 
-struct SlowTurner : Behaviour {
-  void FixedUpdate() override { transform->Rotate({0, 0.1f, 0}); }
-  TYPE(SlowTurner, Behaviour)
-};
-DESCRIBE(SlowTurner)
+TEST(SmoothMotion, GlidesAlsoOnWhatTurnsInSteps) {
+  World world;
+  const auto wheel = world.Create<Turner>();
+  const auto rim = world.Create("Rim", {1, 0, 0});
+  rim->transform->SetParent(wheel->transform);
+  rim->AddComponent<SmoothMotion>();
+  ExpectToGlide(world, *rim->AddComponent<MeshRenderer>(), 0.105f);
+}
 
 TEST(SmoothMotion, GlidesHoweverSlowlyItTurns) {
   World world;
-  const auto turret = world.Create<SlowTurner>();
+  const auto turret = world.Create<Turner>();
+  turret->degrees = 0.1f;
   turret->gameObject->AddComponent<SmoothMotion>();
   const auto end = world.Create("End of its barrel", {20, 0, 0});
   end->transform->SetParent(turret->transform);
-  const auto seen = end->AddComponent<MeshRenderer>();
-  world.Run(0.1f);
-  for (int frame = 0; frame < 40; ++frame) {
-    const Vector3 before = seen->DrawnMatrix().Position();
-    world.Step(0.005f);  // four of them take a step of 0.035 m
-    EXPECT_NEAR(Vector3::Distance(before, seen->DrawnMatrix().Position()), 0.0087f, 0.001f);
-  }
+  ExpectToGlide(world, *end->AddComponent<MeshRenderer>(), 0.035f);
 }
 
 struct Riser : Behaviour {
