@@ -2,11 +2,14 @@
 //
 // In a Duel somebody shoots at them for a minute. Parts that break off are the expensive moment: no
 // frame over 10 ms.
+#include <optional>
+
 #include "bench/Frames.h"
 #include "engine/scene/SceneManager.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "tests/playtest/Wanderer.h"
 
 namespace halvorn {
@@ -31,16 +34,22 @@ void Fight(benchmark::State& state, const char* scene) {
 
 void Duel(benchmark::State& state, const char* scene) {
   World world;
-  SceneManager::LoadSceneNow(scene);
-  Random::InitState(1);
-  world.Run(0.2f);
-  const auto player = PlayerCharacter::Instance();
-  player->runMode = true;
-  Wanderer wanderer(1);
+  Ref<PlayerCharacter> player;
+  std::optional<Wanderer> wanderer;
   FrameWatch watch(state);
   for (auto _ : state) {
+    if (!player || LevelManager::IsLevelOver()) {  // he begins, or has won
+      state.PauseTiming();
+      SceneManager::LoadSceneNow(scene);
+      Random::InitState(1);
+      world.Run(0.2f);
+      player = PlayerCharacter::Instance();
+      player->runMode = true;
+      wanderer.emplace(1);
+      state.ResumeTiming();
+    }
     player->damageHandler->ResetHealth();
-    wanderer.Act();
+    wanderer->Act();
     watch.Step(world);
   }
 }
