@@ -37,9 +37,12 @@ std::vector<SmoothMotion*> all;
 
 /// What carries it along: one that is switched off leaves that to the next above.
 Ref<SmoothMotion> MoverOf(const Transform& what) {
-  for (const Ref<SmoothMotion>& each : what.GetComponentsInParent<SmoothMotion>())
-    if (each->enabled()) return each;
-  return {};
+  auto mover = what.GetComponentInParent<SmoothMotion>();
+  while (mover && !mover->enabled()) {
+    const auto parent = mover->transform->Parent();
+    mover = parent ? parent->GetComponentInParent<SmoothMotion>() : nullptr;
+  }
+  return mover;
 }
 
 }  // namespace

@@ -1,24 +1,23 @@
 #include "engine/scene/Suggestion.h"
 
 #include <algorithm>
-#include <cctype>
 #include <numeric>
 #include <utility>
 
+#include "engine/base/Language.h"
 #include "engine/base/Text.h"
 #include "engine/base/TypeInfo.h"
 
 namespace engine {
 
-/// How many letters have to be put in, taken out or changed to make one of the other, be they small
-/// or large.
+/// How many letters have to be put in, taken out or changed to make one of the other.
 static std::size_t LettersBetween(std::string_view a, std::string_view b) {
   std::vector<std::size_t> row(b.size() + 1);
   std::iota(row.begin(), row.end(), 0);
   for (std::size_t i = 0; i < a.size(); ++i) {
     std::size_t diagonal = std::exchange(row[0], i + 1);
     for (std::size_t j = 0; j < b.size(); ++j) {
-      const std::size_t changed = diagonal + (std::tolower(a[i]) != std::tolower(b[j]));
+      const std::size_t changed = diagonal + (a[i] != b[j]);
       diagonal = row[j + 1];
       row[j + 1] = std::min({changed, row[j] + 1, diagonal + 1});
     }
@@ -36,7 +35,7 @@ static bool LacksOnlyFolders(std::string_view unknown, std::string_view name) {
 static std::size_t LettersBesideFolders(std::string_view unknown, std::string_view name) {
   if (LacksOnlyFolders(unknown, name)) return 0;
   if (unknown.find('/') == unknown.npos) name.remove_prefix(name.rfind('/') + 1);
-  return LettersBetween(unknown, name);
+  return LettersBetween(ToLower(unknown), ToLower(name));
 }
 
 /// "RoomDoor" isn't meant for "RoomLamp", however long the name is of the room that both are in.

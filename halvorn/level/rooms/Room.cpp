@@ -154,7 +154,7 @@ bool Room::CanTakeConnection() const {
 }
 
 bool Room::HasAnyTag(const std::vector<std::string>& texts) const {
-  auto same = [](char a, char b) { return std::tolower(a) == std::tolower(b); };
+  auto same = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
   return std::any_of(texts.begin(), texts.end(), [&](const std::string& text) {
     return std::any_of(tags.begin(), tags.end(), [&](const std::string& tag) {
       return std::equal(tag.begin(), tag.end(), text.begin(), text.end(), same);
