@@ -101,7 +101,7 @@ void BeamEmitter::UpdateBeam() {
   const RaycastHit hit = Cast(start, way, maxLength);
   length_ = hit ? hit.distance * lengthScale : maxLength;
   endPoint_ = start + way * length_;
-  Draw();
+  Draw(start, endPoint_);
   if (hum) PlaceHum();
   Vector3 touch = endPoint_;
   const Vector3 passed = WayPastPlayer(std::exchange(lastWay_, way), way);
@@ -120,18 +120,23 @@ void BeamEmitter::UpdateBeam() {
     TriggerLink();
 }
 
+static Ref<Transform> PlayersRoot() {
+  const auto player = PlayerCharacter::Instance();
+  return player ? player->transform->Root() : nullptr;
+}
+
 /// The first thing in its way; notes whether it is the player.
 RaycastHit BeamEmitter::Cast(Vector3 from, Vector3 way, float length) {
-  const auto player = PlayerCharacter::Instance();
-  const auto playersRoot = player ? player->transform->Root() : nullptr;
-  const auto own = transform->Root();
-  seesPlayer_ = false;
+  const RaycastHit hit = FirstInWay(from, way, length);
+  seesPlayer_ = hit && hit.collider->transform->Root() == PlayersRoot();
+  return hit;
+}
+
+RaycastHit BeamEmitter::FirstInWay(Vector3 from, Vector3 way, float length) const {
+  const auto own = transform->Root(), ignored = ignorePlayerHierarchy ? PlayersRoot() : nullptr;
   for (const RaycastHit& hit : Physics::RaycastAll(from, way, length, kStopsBeams)) {
     const auto root = hit.collider->transform->Root();
-    const bool isPlayer = playersRoot && root == playersRoot;
-    if (root == own || (isPlayer && ignorePlayerHierarchy)) continue;
-    seesPlayer_ = isPlayer;
-    return hit;
+    if (root != own && root != ignored) return hit;
   }
   return {};
 }
@@ -158,14 +163,15 @@ void BeamEmitter::PulseSpread() {
   spreadAngle = Mathf::Lerp(spreadMin, spreadMax, wave);
 }
 
-void BeamEmitter::Draw() {
+void BeamEmitter::Draw(Vector3 start, Vector3 end) {
+  const float length = Vector3::Distance(start, end);
   const float wide =
-      baseWidth + (coneEnabled ? std::tan(spreadAngle * Mathf::kDeg2Rad) * length_ * 2 : 0);
-  ShineThroughAir(*this, length_);
+      baseWidth + (coneEnabled ? std::tan(spreadAngle * Mathf::kDeg2Rad) * length * 2 : 0);
+  ShineThroughAir(*this, length);
   line->startWidth = reversed ? wide : baseWidth;
   line->endWidth = reversed ? baseWidth : wide;
-  line->SetPosition(reversed ? 1 : 0, transform->Position());
-  line->SetPosition(reversed ? 0 : 1, endPoint_);
+  line->SetPosition(reversed ? 1 : 0, start);
+  line->SetPosition(reversed ? 0 : 1, end);
 }
 
 void BeamEmitter::PlaceHum() const {
@@ -174,12 +180,15 @@ void BeamEmitter::PlaceHum() const {
   hum->transform->SetPosition(start + way * Mathf::Clamp(along, 0, length_));
 }
 
-/// Whoever carries it is seen on his way between two steps, and so is it.
+/// Whoever carries it is seen on his way between two steps, and so is it: up to what it meets from
+/// there, or its far end would slip along the floor.
 void BeamEmitter::LateUpdate() {
-  if (!isOn_ || !line || !carrier_) return;
+  if (!isOn_ || suppressed_ || !line || !carrier_) return;
   const Matrix4x4 back = carrier_->Back();
-  line->SetPosition(reversed ? 1 : 0, back.MultiplyPoint3x4(transform->Position()));
-  line->SetPosition(reversed ? 0 : 1, back.MultiplyPoint3x4(endPoint_));
+  const Vector3 start = back.MultiplyPoint3x4(transform->Position());
+  const Vector3 way = back.MultiplyVector(origin->transform->Forward());
+  const RaycastHit hit = FirstInWay(start, way, maxLength);
+  Draw(start, start + way * (hit ? hit.distance * lengthScale : maxLength));
 }
 
 /// Until physics has felt it, it lies where he was touched, however far the beam has swung since.

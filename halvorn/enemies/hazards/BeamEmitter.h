@@ -68,9 +68,10 @@ class BeamEmitter : public Behaviour {
 
  private:
   RaycastHit Cast(Vector3 from, Vector3 way, float length);
+  RaycastHit FirstInWay(Vector3 from, Vector3 way, float length) const;
   Vector3 WayPastPlayer(Vector3 from, Vector3 to) const;
   void PulseSpread();
-  void Draw();
+  void Draw(Vector3 start, Vector3 end);
   void PlaceHum() const;
   bool TouchesPlayer();
   void TriggerLink();

@@ -95,6 +95,23 @@ TEST_F(Hazard, ABeamGlidesWithWhoeverCarriesIt) {
   }
 }
 
+/// And not before it or behind it, between two steps in which its carrier turns.
+TEST_F(Hazard, ABeamIsSeenToEndOnTheWallThatItSweepsAlong) {
+  Box({0, 5, 60}, {300, 20, 1});
+  const auto carrier = world.Create("Carrier", {20, 9, 0});
+  const auto body = carrier->AddComponent<Rigidbody>();
+  body->useGravity = false;
+  body->SetAngularVelocity({0, 1, 0});
+  carrier->AddComponent<SmoothMotion>();
+  const auto beam = carrier->AddComponent<BeamEmitter>();
+  beam->line = carrier->AddComponent<LineRenderer>();
+  beam->SwitchOn();
+  for (int frame = 0; frame < 100; ++frame) {
+    world.Step(1 / 144.f);
+    ASSERT_NEAR(beam->line->GetPosition(1).z, 59.5f, 0.01f) << frame;
+  }
+}
+
 /// From afar it goes over him in less than a frame, or than a step of physics.
 TEST_F(Hazard, ABeamHitsWhomItSwingsAcrossAtAnyFrameRate) {
   const auto beam = world.Spawn("great/ring/beam", {0, 1, -50})->GetComponent<BeamEmitter>();
