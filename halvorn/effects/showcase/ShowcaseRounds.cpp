@@ -11,11 +11,14 @@ namespace halvorn {
 
 DESCRIBE(ShowcaseRounds, FIELDS(things, secondsEach))
 
-void Newcomers::Begin() { before_ = Scene::Active().Roots(); }
+void Newcomers::Begin() {
+  const std::vector<Transform*>& roots = Scene::Active().Roots();
+  before_.assign(roots.begin(), roots.end());
+}
 
 void Newcomers::Clear() const {
-  for (const Transform* root : Scene::Active().Roots())
-    if (!std::ranges::count(before_, root) && !root->GetComponent<PooledObject>())
+  for (Transform* root : Scene::Active().Roots())
+    if (!std::ranges::count(before_, Ref(root)) && !root->GetComponent<PooledObject>())
       Object::Destroy(root->gameObject);
 }
 

@@ -15,7 +15,7 @@ class Newcomers {
   void Clear() const;
 
  private:
-  std::vector<Transform*> before_;
+  std::vector<Ref<Transform>> before_;
 };
 
 /// Lets things that soon are over begin anew together, and clears away what came of them.

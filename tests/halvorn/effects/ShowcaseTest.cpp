@@ -21,6 +21,7 @@
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 #include "halvorn/effects/showcase/ShowcaseCamera.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
+#include "halvorn/effects/showcase/ShowcaseRounds.h"
 #include "halvorn/effects/showcase/ShowcaseShots.h"
 #include "halvorn/menus/SceneRow.h"
 
@@ -116,6 +117,20 @@ TEST(EffectShowcase, BeginsSmallThingsAnewAndLeavesNoneOfThemBehind) {
   orbit->SelectEnvironment(0);
   world.Run(0.1f);
   EXPECT_EQ(roots.size(), before);
+}
+
+TEST(Newcomers, AreKnownAlsoWhereSomethingStoodThatIsGone) {
+  World world;
+  std::vector<Ref<GameObject>> before, since;
+  for (int i = 0; i < 20; ++i) before.push_back(world.Create());
+  Newcomers newcomers;
+  newcomers.Begin();
+  for (const auto& thing : before) Object::Destroy(thing);
+  world.Step();
+  for (int i = 0; i < 20; ++i) since.push_back(world.Create());
+  newcomers.Clear();
+  world.Step();
+  EXPECT_EQ(std::ranges::count_if(since, [](const auto& thing) { return bool(thing); }), 0);
 }
 
 TEST(EffectShowcase, IsLedByAControllerToo) {
