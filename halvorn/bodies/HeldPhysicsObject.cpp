@@ -138,6 +138,18 @@ const Transform& HeldPhysicsObject::Hand() const {
 
 float HeldPhysicsObject::HandSide() const { return holder_->IsInLeftHand() ? -1 : 1; }
 
+/// Metres that it is held higher, as an earlier hand on this side holds something, too.
+float HeldPhysicsObject::OverOthers() const {
+  const auto player = PlayerCharacter::Instance();
+  if (!player || player->body != holder_->ownerBody) return 0;
+  for (const Ref<WeaponController>& hand : player->equipSlots) {
+    if (hand == holder_) break;
+    if (hand->heldObject && hand->IsInLeftHand() == holder_->IsInLeftHand())
+      return size_ + hand->heldObject->size_;
+  }
+  return 0;
+}
+
 /// With all of it over the ground below: it would break there as it is thrown.
 Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
   constexpr float kAbove = 0.1f;  // metres
@@ -173,6 +185,7 @@ Vector3 HeldPhysicsObject::HoldPlace() {
     return wall ? Mathf::Max(0.f, wall.distance - size_) : distance;
   };
   Vector3 place = kBeside * (weapon_->launchSettings.holdDistance + size_);
+  place.y += OverOthers();
   const Vector3 before = Vector3(0, place.y, place.z);
   const float far = before.Magnitude();
   const float near = roomOn(hand.TransformDirection(before / far), far);

@@ -58,6 +58,7 @@ class HeldPhysicsObject : public Behaviour {
   void Put(Vector3 place);
   const Transform& Hand() const;
   float HandSide() const;
+  float OverOthers() const;
   Vector3 OffGround(Vector3 place) const;
   Vector3 OffWalls(Vector3 place) const;
   Vector3 HoldPlace();

@@ -172,16 +172,21 @@ TEST_F(Pelican, LetsGoOfWhatItHoldsBeforeAWallAndWhenItIsPutAway) {
 }
 
 TEST_F(Pelican, HoldsOneThingOverEachHand) {
-  for (const int hand : {0, 1})
+  for (const int hand : {0, 1, 2, 3})
     player->GetEquipSlot(hand)->Equip(Resources::Load<WeaponItem>("weapons/pelican"));
   const Transform& eye = *player->cameraRig->transform;
-  for (const float side : {1.f, -1.f}) {
+  std::vector<Ref<Rigidbody>> held;
+  for (const char* button : {"Fire1", "Fire2", "Fire3", "Fire4"}) {
+    const float side = held.size() % 3 == 0 ? 1 : -1;
     const auto crate = Crate({side * 2, 0.6f, 12});
     Aim(crate->Position());
-    Fire(0.1f, side > 0 ? "Fire1" : "Fire2");
+    Fire(0.1f, button);
     Aim({0, 1.7f, 30});
     world.Run(1);
     EXPECT_GT(eye.InverseTransformPoint(crate->Position()).x * side, 1);
+    for (const auto& other : held)
+      EXPECT_GT(Vector3::Distance(other->Position(), crate->Position()), 1) << "not in one another";
+    held.push_back(crate);
   }
 }
 
