@@ -163,6 +163,15 @@ void WorldItem::ReleaseLinkedObject() {
   Destroy(std::exchange(linkedObject_, nullptr));
 }
 
+void WorldItem::TellWhatProtectsIt() const {
+  const Ref<Component> link = dynamic_cast<Component*>(linkData_.Get());
+  const auto guard = link ? link->GetComponentInParent<WorldItem>() : nullptr;
+  if (!guard) return;
+  ShowNotice(Format(Localizer::Translate("{0} protects it", kHudTexts), guard->GetLocalizedName()));
+  if (const auto captions = FirstEncounterTracker::Instance())
+    FirstEncounterTracker::Mention(captions->FirstUnseen(guard->firstEncounterSet));
+}
+
 void WorldItem::SetContentLocked(bool locked) {
   for (DamageableBody& body : Alive(contentBodies)) body.itemLocked = locked;
 }

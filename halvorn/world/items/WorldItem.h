@@ -90,6 +90,8 @@ class WorldItem : public Behaviour {
   void ReleaseLinkedObject();
   bool HasLinkedObject() const { return isProtected_; }
   Ref<Object> LinkData() const { return linkData_; }
+  /// To be called when the player strikes it: names what protects it.
+  void TellWhatProtectsIt() const;
 
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;

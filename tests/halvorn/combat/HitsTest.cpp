@@ -1,5 +1,7 @@
 #include "engine/graphics/Renderer.h"
+#include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/hud/HudManager.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
@@ -117,6 +119,20 @@ TEST_F(Hits, LeaveABundleOnAMachineThatOpensThere) {
   machine->GetComponent<StunnableBody>()->StunFor(20, true);
   Take("weapons/stork");
   EXPECT_GT(Lost(machine->GetComponent<DamageableBody>(), {0, 1.3f, 12}), 8);
+}
+
+TEST_F(Hits, NameWhatProtectsWhomTheyStrike) {
+  const auto hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
+  world.Spawn("props/drum", {0, 0, 12});
+  world.Spawn("props/warden", {20, 0, 12});
+  world.Step();
+  Take("weapons/finch");
+  Aim({0, 2.3f, 12});
+  Fire(0.02f);
+  world.Run(0.5f);
+  const auto notice = hud->noticeParent->GetComponentInChildren<Label>();
+  ASSERT_TRUE(notice);
+  EXPECT_EQ(notice->text, "Warden protects it");
 }
 
 TEST_F(Hits, EndAtAShieldThatHolds) {
