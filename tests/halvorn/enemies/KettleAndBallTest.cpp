@@ -87,6 +87,30 @@ TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
   EXPECT_NEAR(machine->transform->Position().y, ground, 1.5f);
 }
 
+/// One has heard it come, and left its mark for nothing if it turned round in the air.
+TEST_F(Kettle, LandsBeforeItAnswersOrLeapsAgain) {
+  const auto height = [&] { return machine->transform->Position().y; };
+  const auto lands = [&] {
+    const auto marks = Object::FindObjectsOfType<GroundStrike>();
+    const auto mark = *std::ranges::find(marks, false, &GroundStrike::HasStruck);
+    const float highest = height() + 0.5f;
+    for (int frame = 0; frame < 60 && !mark->HasStruck() && height() < highest; ++frame)
+      Fight(0.02f);
+    return mark->HasStruck();
+  };
+  Begin("Gasp");  // it comes down from its first leap
+  Fight(0.3f);
+  machine->bodies.front()->TakeDamage(22);
+  EXPECT_TRUE(lands());
+  EXPECT_EQ(machine->CurrentPart()->Name(), "Hop");
+  const float ground = height();
+  Fight(1);
+  Begin("Lunge");
+  EXPECT_TRUE(lands());
+  Fight(1.3f);
+  EXPECT_GT(height(), ground + 10);
+}
+
 /// Else it would hang there for as long as it burns.
 TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   const auto height = [&] { return machine->transform->Position().y; };
@@ -225,10 +249,13 @@ TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
   const auto sunk = [&] {
     return std::ranges::count_if(walls, [](const auto& wall) { return wall->atB; });
   };
+  Begin("Gasp");  // or it would still be in the air from its first leap
+  Fight(3);
+  const auto before = sunk();
   player->motor->SetPosition({16, 0.2f, 16});
   Begin("Lunge");
   Fight(7);
-  EXPECT_EQ(sunk(), 1);
+  EXPECT_EQ(sunk(), before + 1);
 }
 
 /// On the mark and where the hoop comes by; but whoever has just run off the mark can't jump yet.

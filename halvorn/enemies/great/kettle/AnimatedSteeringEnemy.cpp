@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
@@ -139,10 +138,10 @@ void AnimatedSteeringEnemy::TakeScaledDamage(float amount, float scale) {
   if (health <= 0 && !coreObject->gameObject->activeSelf()) BareCore();
 }
 
-/// It shuts what was hit and does something about it.
+/// It shuts what was hit and does something about it; first it lands where one has heard it come.
 void AnimatedSteeringEnemy::CountDamageChunk(float amount) {
   damageTotal_ += amount;
-  if (damageTotal_ <= damageChunk || dead_) return;
+  if (damageTotal_ <= damageChunk || dead_ || IsComingDown()) return;
   damageTotal_ = 0;
   const bool isSpecial = ++chunkCount_ >= chunksForSpecialPart && phase_ == 1;
   if (isSpecial) chunkCount_ = 0;
@@ -206,6 +205,7 @@ void AnimatedSteeringEnemy::Die() {
   aimDriver->velocity = {0, std::min(aimDriver->velocity.y, 0.f), 0};
   state_ = State::Idle;
   verticalMove_ = VerticalMove::None;
+  nextLeap_ = {};
   moveTargetHeight_ = baseHeight_;  // whatever it was about to do, it comes down
   if (hatchCycler) hatchCycler->SwitchOff();
   if (arena_ && arena_->slideMover) arena_->slideMover->BeginMove();
@@ -218,7 +218,7 @@ void AnimatedSteeringEnemy::BeginSpin() {
   state_ = State::Spin;
   stepTimer_ = 0;
   steps_ = 0;
-  if (!SoundEngine::IsPlaying(chargeSound, gameObject))  // it may still be coming down
+  if (!IsComingDown())  // or it is heard already
     SoundEventManager::PostEvent(chargeSound, gameObject);
 }
 
@@ -227,15 +227,25 @@ void AnimatedSteeringEnemy::EndSpin() {
   state_ = State::Idle;
 }
 
-void AnimatedSteeringEnemy::Rise() { BeginMove(VerticalMove::Rise, riseHeight, riseDuration); }
+void AnimatedSteeringEnemy::Rise() { BeginLeap({VerticalMove::Rise, riseHeight, riseDuration}); }
 
 void AnimatedSteeringEnemy::Lunge() {
-  BeginMove(VerticalMove::Lunge, lungeHeight, lungeDuration, lungeForce);
+  BeginLeap({VerticalMove::Lunge, lungeHeight, lungeDuration, lungeForce});
+}
+
+/// From one leap it comes down before the next.
+void AnimatedSteeringEnemy::BeginLeap(Leap leap) {
+  if (IsComingDown())
+    nextLeap_ = leap;
+  else
+    BeginMove(leap);
 }
 
 void AnimatedSteeringEnemy::ReturnToBase() {
+  nextLeap_ = {};
+  if (IsComingDown()) return;
   if (IsInAir()) SoundEventManager::PostEvent(chargeSound, gameObject);  // it ends as it lands
-  BeginMove(VerticalMove::Return, 0, riseDuration);
+  BeginMove({VerticalMove::Return, 0, riseDuration});
 }
 
 void AnimatedSteeringEnemy::Slide(float height) {
@@ -303,15 +313,14 @@ void AnimatedSteeringEnemy::FixedUpdate() {
   if (IsInAir()) LeadMark();
 }
 
-void AnimatedSteeringEnemy::BeginMove(VerticalMove move, float height, float duration,
-                                      float force) {
-  verticalMove_ = move;
+void AnimatedSteeringEnemy::BeginMove(Leap leap) {
+  verticalMove_ = leap.move;
   moveStartHeight_ = body->Position().y;
-  moveTargetHeight_ = baseHeight_ + height;
-  moveDuration_ = duration;
-  moveForceFactor_ = force;
+  moveTargetHeight_ = baseHeight_ + leap.height;
+  moveDuration_ = leap.duration;
+  moveForceFactor_ = leap.force;
   moveTimer_ = 0;
-  if (move != VerticalMove::Return && !mark_)
+  if (leap.move != VerticalMove::Return && !mark_)
     mark_ = GroundStrike::Place(landPrefab, transform->Position(), stunnableBody_);
 }
 
@@ -402,10 +411,11 @@ void AnimatedSteeringEnemy::LeadMark() {
   const Vector3 place =
       verticalMove_ == VerticalMove::Return ? body->Position() : transform->Position();
   mark_->MoveTo({place.x, baseHeight_, place.z});
-  const bool falls = moveTargetHeight_ == baseHeight_;
-  if (!falls || transform->Position().y >= baseHeight_ + kTouches) return;
+  if (!IsComingDown() || transform->Position().y >= baseHeight_ + kTouches) return;
   if (arena_) arena_->Crush(place, kWidth);
   std::exchange(mark_, nullptr)->Strike();
+  CountDamageChunk(0);  // what hurt it on its way down
+  if (nextLeap_.move != VerticalMove::None) BeginMove(std::exchange(nextLeap_, {}));
 }
 
 // ---- What one sees of it -----------------------------------------------------------------------
@@ -460,6 +470,7 @@ void AnimatedSteeringEnemy::MoveLegs() {
 void AnimatedSteeringEnemy::OnDisable() {
   if (mark_) Destroy(std::exchange(mark_, nullptr)->gameObject);
   verticalMove_ = VerticalMove::None;
+  nextLeap_ = {};
   if (!engaged_ || dead_ || !body || !aimDriver) return;
   const Vector3 place = body->Position();
   body->SetPosition({place.x, baseHeight_, place.z});

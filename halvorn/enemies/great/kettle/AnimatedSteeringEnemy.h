@@ -126,6 +126,10 @@ class AnimatedSteeringEnemy : public EnemyBase {
  private:
   enum class State { Idle, Pursue, Hop, Spin };
   enum class VerticalMove { None, Rise, Lunge, Return };
+  struct Leap {
+    VerticalMove move = VerticalMove::None;
+    float height = 0, duration = 0, force = 0;  ///< metres; seconds; metres per second squared
+  };
 
   void Reveal();
   void TakeScaledDamage(float amount, float scale);
@@ -137,7 +141,8 @@ class AnimatedSteeringEnemy : public EnemyBase {
   void MoveCover();
   void Slide(float height);
 
-  void BeginMove(VerticalMove move, float height, float duration, float force = 0);
+  void BeginLeap(Leap leap);
+  void BeginMove(Leap leap);
   void MoveVertically();
   void Pursue();
   void Spin();
@@ -147,6 +152,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   void LeadMark();
   void MoveLegs();
   bool IsInAir() const { return bool(mark_); }
+  bool IsComingDown() const { return IsInAir() && moveTargetHeight_ == baseHeight_; }
 
   State state_{};
   int phase_ = 1;
@@ -159,6 +165,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   float moveDuration_ = 0, moveTimer_ = 0;            ///< seconds
   float moveForceFactor_ = 0;
   Ref<GroundStrike> mark_;  ///< where it will come down
+  Leap nextLeap_;           ///< begins when it has
 
   float kickTimer_ = 0;  ///< seconds
   bool kickUpward_ = false;
