@@ -82,6 +82,7 @@ class AudioClip : public Asset {
   using TakeList = std::vector<std::shared_ptr<const AudioSamples>>;
 
   float Length() const;  ///< seconds
+  float OwnLength() const { return length_; }  ///< seconds, without what rings on in the room
   /// One of its takes; none if it is empty. Music takes much room: it is there while somebody holds
   /// it, and worked out anew the next time.
   std::shared_ptr<const AudioSamples> Take(int index) const;
@@ -100,7 +101,7 @@ class AudioClip : public Asset {
   void OnLoaded() override;
 
  private:
-  float length_ = 1;     ///< seconds, without what rings on in the room
+  float length_ = 1;     ///< seconds, see OwnLength
   float volume_ = 0.5f;  ///< its loudest moment, 0 to 1
   bool loop_ = false;    ///< made to go round: what rings over its end is heard at its start
   bool stereo_ = false;

@@ -4,6 +4,8 @@
 #include <iterator>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
@@ -170,6 +172,8 @@ bool EnemyGunner::Charge() {
   if (chargeUntil_ == 0) {
     chargeUntil_ = Time::time + ChargeTime();
     if (chargeLight) {
+      const auto sound = chargeLight->GetComponent<AudioSource>();
+      if (sound && sound->clip) sound->pitch = sound->clip->OwnLength() / ChargeTime();
       chargeLight->gameObject->SetActive(true);
       chargeLight->range = chargeLightStartRange;
       chargeLight->transform->SetParent(muzzle);

@@ -38,7 +38,7 @@ class EnemyGunner : public StunPart {
   /// each difficulty.
   bool chargesOnce = false;
   bool keepsRhythm = false;                    ///< they do so on each floor, too
-  Ref<Light> chargeLight;                      ///< grows meanwhile; may be none
+  Ref<Light> chargeLight;                      ///< grows meanwhile; may be none, as its sound
   float chargeLightStartRange = 0.1f;          ///< metres
   float chargeLightGrowth = 0.2f;              ///< metres a second
   bool holdFire = false;                       ///< aims only

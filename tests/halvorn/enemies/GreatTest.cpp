@@ -1,6 +1,7 @@
 #include <cmath>
 #include <set>
 
+#include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
@@ -144,7 +145,10 @@ TEST_P(Great, IsHeardToChargeBeforeItFires) {
   Step();
   ASSERT_TRUE(gunner->IsCharging());
   const auto sound = gunner->chargeLight->GetComponent<AudioSource>();
-  EXPECT_TRUE(sound && sound->isPlaying());
+  ASSERT_TRUE(sound && sound->isPlaying());
+  float heard = 0;
+  for (; gunner->IsCharging(); Step()) heard = sound->PlaybackTime();
+  EXPECT_NEAR(heard, sound->clip->OwnLength(), 0.07f) << "it ends as it fires";
 }
 
 /// Nor is it silent for good where lightning strikes again and again.
