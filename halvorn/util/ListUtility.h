@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/Random.h"
+#include "engine/base/Sort.h"
 #include "engine/base/Text.h"
 #include "halvorn/Engine.h"
 
@@ -16,6 +17,12 @@ struct ListUtility {
   static void Shuffle(std::vector<T>& list) {
     const int count = static_cast<int>(list.size());
     for (int i = 0; i < count; ++i) std::swap(list[i], list[Random::Range(i, count)]);
+  }
+  /// The same by another way: one number between 0 and 1 is drawn for each, in their order. Levels
+  /// are rebuilt from either's draws, so neither can take the other's place.
+  template <class T>
+  static void SortByChance(std::vector<T>& list) {
+    SortByKey(list, [](const T&) { return Random::value(); });
   }
   /// The first element of a shuffled copy; an empty value from an empty list.
   template <class T>

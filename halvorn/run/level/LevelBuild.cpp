@@ -7,7 +7,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
-#include "engine/base/Sort.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/FirstSights.h"
 #include "engine/physics/Physics.h"
@@ -46,11 +45,6 @@ namespace {
 constexpr int kSeeds = 5000;
 constexpr int kDoorwaysPerFrame = 40;
 constexpr int kActorsPerFrame = 3;
-
-template <class T>
-void PutInRandomOrder(std::vector<T>& list) {
-  SortByKey(list, [](const T&) { return Random::value(); });
-}
 
 // ---- World items -------------------------------------------------------------------------------
 
@@ -212,11 +206,11 @@ std::array<Actors, 3> ActorGroups(const FloorDefinition& floor) {
 }
 
 void SortActorSpots(LevelManager& level) {
-  PutInRandomOrder(level.navNodes);
+  ListUtility::SortByChance(level.navNodes);
   for (const Ref<ActorSpawnPoint>& point : level.actorSpawnPoints)
     if (point->special) level.specialActorSpawnPoints.push_back(point);
   std::erase_if(level.actorSpawnPoints, [](const auto& point) { return point->special; });
-  PutInRandomOrder(level.actorSpawnPoints);
+  ListUtility::SortByChance(level.actorSpawnPoints);
   level.standardActorSpawnPoints = level.actorSpawnPoints;
   std::erase_if(level.standardActorSpawnPoints,
                 [](const auto& point) { return point->standardExcluded; });
@@ -319,7 +313,7 @@ void BeginFromSeed(LevelManager& level) {
   GatherSpots(level);
   Random::InitState(level.levelChoice->seed);
   SeededRandom::GenerateSeeds(kSeeds);
-  PutInRandomOrder(level.itemSpawnPoints);
+  ListUtility::SortByChance(level.itemSpawnPoints);
   PlaceFixedItems(level);
   level.startDoorway = FindStartDoorway(level);
   if (level.startDoorway) level.startDoorway->forceDoor = true;  // the player comes in here
@@ -385,7 +379,7 @@ void LevelManager::LayTripwires() {
   constexpr float kSill = 3.8f;              // that its floor lies below that
   int left = levelChoice->floorDefinition->tripwires;
   auto ways = typeZeroDevices;
-  PutInRandomOrder(ways);
+  ListUtility::SortByChance(ways);
   for (const InteractableDevice& way : Alive(ways)) {
     if (left == 0) return;
     const Transform& middle = *way.transform;
@@ -468,7 +462,7 @@ Routine LevelManager::Build() {
   co_await ScatterItems();
 
   buildProgress = 0.7f;
-  PutInRandomOrder(levelDoorways);
+  ListUtility::SortByChance(levelDoorways);
   co_await SettleDoorways(&Doorway::Connect);
   co_await SettleDoorways(&Doorway::PlaceDoorOrWall);
   WallOffShortCuts(*this);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/base/Random.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/level/rooms/Doorway.h"
@@ -11,6 +10,7 @@
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/ListUtility.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -21,17 +21,6 @@ DESCRIBE(DeviceStateAllocator)
 namespace {
 
 using Devices = std::vector<Ref<InteractableDevice>>;
-
-/// Draws a random number for each, in their order; levels are rebuilt from them.
-Devices Shuffled(const Devices& devices) {
-  std::vector<std::pair<float, Ref<InteractableDevice>>> keyed;
-  for (const auto& device : devices) keyed.emplace_back(Random::value(), device);
-  std::stable_sort(keyed.begin(), keyed.end(),
-                   [](const auto& a, const auto& b) { return a.first < b.first; });
-  Devices shuffled;
-  for (const auto& [key, device] : keyed) shuffled.push_back(device);
-  return shuffled;
-}
 
 bool LeadsToSealer(const InteractableDevice& device) {
   return std::any_of(device.rooms.begin(), device.rooms.end(),
@@ -55,8 +44,9 @@ void SealAround(const std::vector<Ref<WorldItem>>& items, int (&sealed)[3]) {
 
 /// Goes on until there are more than wanted.
 template <class Condition>
-void SealSome(const Devices& devices, int sealed, float wanted, Condition maySeal) {
-  for (const auto& device : Shuffled(devices)) {
+void SealSome(Devices devices, int sealed, float wanted, Condition maySeal) {
+  ListUtility::SortByChance(devices);
+  for (const auto& device : devices) {
     if (device->IsSpent() || device->fixedState || !maySeal(*device)) continue;
     if (static_cast<float>(sealed) > wanted) return;
     device->ShowSpent();
