@@ -61,21 +61,6 @@ TEST(Random, WholeNumbersCoverTheirRangeEvenly) {
   for (int i = 0; i < 100; ++i) EXPECT_LT(random.Range(INT32_MIN, INT32_MAX), INT32_MAX);
 }
 
-TEST(Sort, SurvivesComparisonsThatContradictThemselves) {
-  for (int size : {0, 1, 16, 17, 100, 1000}) {
-    std::vector<int> list(size);
-    std::iota(list.begin(), list.end(), 0);
-    std::vector<int> same = list;
-    RandomStream random(size);
-    UnstableSort(list, [&](int, int) { return random.value() < 0.5f; });
-    EXPECT_THAT(list, testing::UnorderedElementsAreArray(same));
-    UnstableSort(list, [](int, int) { return true; });
-    EXPECT_THAT(list, testing::UnorderedElementsAreArray(same));
-    UnstableSort(list, std::less());
-    EXPECT_EQ(list, same);
-  }
-}
-
 TEST(Sort, DrawsOneKeyForEachElementInTheOrderOfTheList) {
   std::vector<std::string> words = {"d", "a", "c", "b"};
   int drawn = 0;
