@@ -20,6 +20,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -154,12 +155,8 @@ bool Room::CanTakeConnection() const {
 }
 
 bool Room::HasAnyTag(const std::vector<std::string>& texts) const {
-  auto same = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
-  return std::any_of(texts.begin(), texts.end(), [&](const std::string& text) {
-    return std::any_of(tags.begin(), tags.end(), [&](const std::string& tag) {
-      return std::equal(tag.begin(), tag.end(), text.begin(), text.end(), same);
-    });
-  });
+  return std::ranges::any_of(
+      texts, [&](const auto& text) { return TextFormat::ContainsIgnoreCase(tags, text); });
 }
 
 float Room::FillRatio() const {
