@@ -78,6 +78,7 @@ void InputEvents::SetAction(std::string_view action, float value) {
 void InputEvents::Deliver() {
   typed->clear();
   const bool isTyping = std::exchange(*isTextAsked, false);
+  const bool isAlone = std::exchange(*isKeyboardAlone, false);
 
   const std::vector<Event> events = std::exchange(*waiting, {});
   for (const Event& event : events) {
@@ -97,7 +98,10 @@ void InputEvents::Deliver() {
         if (!controller) break;  // pulled out meanwhile
         const bool moves = event.kind == Event::kMove;
         // What somebody writes presses nothing else.
-        const float value = isTyping && Writes(*controller, event.element) ? 0 : event.value;
+        const bool isLost = controller->kind == ControllerKind::Keyboard
+                                ? isTyping && Writes(*controller, event.element)
+                                : isAlone;
+        const float value = isLost ? 0 : event.value;
         controller->Set(event.element, value + (moves ? controller->Read(event.element).value : 0));
         if (moves ? IsMeant(event) : std::abs(event.value) >= Controller::kPressPoint)
           for (Ref<InputPlayer> player : InputKit::Players())

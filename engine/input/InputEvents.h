@@ -28,6 +28,7 @@ struct InputEvents {
   static void SetAction(std::string_view action, float value = 1);
 
  private:
+  friend class Console;
   friend struct Devices;
   friend struct Input;
   friend struct InputKit;
@@ -36,7 +37,9 @@ struct InputEvents {
 
   static inline Static<Vector2> pointer;
   static inline Static<std::string> typed;
-  static inline Static<bool> isTextAsked;  ///< in the last frame
+  // In the last frame:
+  static inline Static<bool> isTextAsked;
+  static inline Static<bool> isKeyboardAlone;  ///< other controllers press and move nothing
 };
 
 }  // namespace engine

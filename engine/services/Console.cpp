@@ -8,6 +8,7 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
+#include "engine/input/InputEvents.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Messenger.h"
 #include "engine/services/CommandLine.h"
@@ -77,6 +78,7 @@ void Console::Update() {
   if (Input::GetKeyDown(toggleKey)) return SetOpen(!isOpen_);
   if (!isOpen_) return;
 
+  InputEvents::isKeyboardAlone = true;
   Input::Edit(line_);
   const int steps = Input::GetKeyDown(KeyCode::UpArrow) - Input::GetKeyDown(KeyCode::DownArrow);
   if (steps) {

@@ -158,10 +158,12 @@ TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
   type("parrot.mo", KeyCode::Tab);
   type("Calm", KeyCode::Return);
   EXPECT_EQ(parrot->mood, Mood::Calm);
-  InputEvents::Press(KeyCode::P);
-  world.Step();
-  EXPECT_FALSE(Input::GetKey(KeyCode::P)) << "a letter pushes nobody over";
-  InputEvents::Release(KeyCode::P);
+  for (const KeyCode key : {KeyCode::P, KeyCode::Mouse0}) {
+    InputEvents::Press(key);
+    world.Step();
+    EXPECT_FALSE(Input::GetKey(key)) << "neither a letter nor a click pushes anybody over";
+    InputEvents::Release(key);
+  }
   type("", console->toggleKey);
   EXPECT_FALSE(console->IsOpen());
   world.Step();
