@@ -326,25 +326,21 @@ void FirstPersonCameraRig::UpdateBob() {
   speed = Mathf::Round(std::min(speed, bobMaxInputVelocity) * 1000) / 1000;
   if (speed == 0) speed = std::min(bobSpeed_ * 0.93f, bobMaxInputVelocity);  // fades out
   bobSpeed_ = speed;
-  bobTime_ += Time::deltaTime;
 
   const auto wave = [&](float rate, float amplitude) {
-    return static_cast<float>(std::cos(rate * 10 * bobTime_)) * amplitude * 0.0001f * speed;
+    return std::cos(rate * 10 * motor_->StrideTime()) * amplitude * 0.0001f;
   };
   const Vector3 push(wave(bobRate.x, bobAmplitude.x), -wave(bobRate.y, bobAmplitude.y),
                      wave(bobRate.z, bobAmplitude.z));
-  positionSpring_.AddForce(push * Time::timeScale);
-  AddRollForce(wave(bobRate.w, bobAmplitude.w) * Time::timeScale);
+  positionSpring_.AddForce(push * (speed * Time::timeScale));
+  AddRollForce(wave(bobRate.w, bobAmplitude.w) * speed * Time::timeScale);
   BobStepCheck(speed, push.y);
 }
 
 void FirstPersonCameraRig::BobStepCheck(float speed, float up) {
-  if (!bobStepCallback.IsAlive() || speed < bobStepThreshold) return;
-  up /= speed;  // the height of the bob grows with the speed; that alone is no step
-  const bool rising = up > lastBobUpValue_;
-  lastBobUpValue_ = up;
-  if (rising && !std::exchange(bobWasRising_, rising)) bobStepCallback();
-  bobWasRising_ = rising;
+  const bool rises = up > std::exchange(lastBobUpValue_, up);
+  if (std::exchange(bobWasRising_, rises) || !rises) return;
+  if (speed >= bobStepThreshold && bobStepCallback.IsAlive()) bobStepCallback();
 }
 
 /// The shaking that the world asks for through the hub.

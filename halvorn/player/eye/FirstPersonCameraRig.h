@@ -187,7 +187,6 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   float shock_ = 0, shockEnd_ = 0;  ///< the hardest of now, and game time until which it counts
   Vector2 punch_, shownPunch_;      ///< pitch, roll; the view follows the first
   float bobSpeed_ = 0;
-  double bobTime_ = 0;  ///< seconds
   float lastBobUpValue_ = 0;
   bool bobWasRising_ = false;
   Swing swing_, lastSwing_;

@@ -199,6 +199,13 @@ void FirstPersonMotor::FixedUpdate() {
   covered_ = previousPosition_ - before - carried_;
   if (grounded_) FollowSlope();
   Controller()->velocity = covered_ / Time::fixedDeltaTime;  // not only that of the last move
+  Stride();
+}
+
+void FirstPersonMotor::Stride() {
+  constexpr float kFirst = 0.11f;  // seconds to the first step
+  const bool stands = grounded_ && SquaredWalkingSpeed() < 1;
+  strideTime_ = stands ? -kFirst : strideTime_ + Time::fixedDeltaTime;
 }
 
 /// The eye follows the plane it walks on, and takes a little longer over edges. Stairs are a plane,

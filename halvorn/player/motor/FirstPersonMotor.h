@@ -61,6 +61,9 @@ class FirstPersonMotor : public FrameworkBehaviour {
   /// As his legs carry him, squared: who stands on a belt, slides or is pushed along takes no
   /// steps.
   float SquaredWalkingSpeed();
+  /// Seconds by which his eye and hands bob; a step falls at 0. They begin anew, shortly before the
+  /// first step, whenever he sets out.
+  float StrideTime() const { return strideTime_; }
   bool Grounded() const { return grounded_; }
   /// Seconds since he has stood; long ago for who has jumped.
   double AirTime() const;
@@ -147,6 +150,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void RestartSlide();
   void LeaveGround();
   void HopAlong();
+  void Stride();
   void Land();
   void UpdateOutOfControl();
   void FollowSlope();
@@ -208,6 +212,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float timeScale_ = 1;  ///< for which throttle and forces hold
   Vector3 moveDirection_, throttle_;
   float slopeFactor_ = 1;
+  float strideTime_ = 0;
   float antiBumpOffset_ = 0;  ///< how far this step pressed the body to the ground
 
   int jumpHoldFrames_ = 0;

@@ -48,6 +48,21 @@ TEST_F(HeldWeapon, SwingsWithEachStepAndComesHome) {
   EXPECT_LT(SwingWithin(1), 0.004f);
 }
 
+int treads;
+void Tread() { ++treads; }
+
+TEST_F(HeldWeapon, DipsWithEachStepThatIsHeard) {
+  player->cameraRig->bobStepCallback = Bind<&Tread>();
+  InputEvents::SetAction("MoveY");
+  for (int step = 0; step < 6; ++step) {
+    treads = 0;
+    while (treads == 0) world.Step();
+    const float before = Place().y;
+    world.Run(0.08f);
+    EXPECT_LT(Place().y, before - 0.008f) << step;
+  }
+}
+
 TEST_F(HeldWeapon, TakesNoStepsOnABelt) {
   world.Spawn("devices/belt", {5.5f, 0, 0});
   world.Run(1);

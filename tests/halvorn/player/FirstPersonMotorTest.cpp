@@ -395,14 +395,16 @@ TEST_F(Player, FindsNothingPressedIntoTheGroundByALift) {
   for (const auto& thing : things) EXPECT_GT(thing->Position().y, -0.1f) << thing->Name();
 }
 
-TEST_F(Player, TreadsEvenlyOnStairs) {
+TEST_F(Player, TreadsEvenlyOnStairsFromHisFirstStepOn) {
   Stairs(8, 10);
   treads.clear();
   player->cameraRig->bobStepCallback = Bind<&Tread>();
+  const float start = Time::time;
   Walk(2.5f);
   EXPECT_GT(Position().y, 1);
-  EXPECT_GE(treads.size(), 4u);
-  for (std::size_t i = 2; i < treads.size(); ++i)  // the first one is that of a start
+  ASSERT_GE(treads.size(), 4u);
+  EXPECT_NEAR(treads[0] - start, 0.15f, 0.05f);
+  for (std::size_t i = 1; i < treads.size(); ++i)
     EXPECT_NEAR(treads[i] - treads[i - 1], 0.45f, 0.03f);
 }
 

@@ -127,7 +127,6 @@ class FirstPersonWeaponModel : public FirstPersonWeaponBase {
 
   Vector2 lookInput_;
   float bobSpeed_ = 0;
-  float bobX_ = 0, lastBobX_ = 0;
   bool bobWasRising_ = false;
 
   float lookDownPitchAmount_ = 0, lookDownYawAmount_ = 0;  ///< 0 to 1, -1 to 1

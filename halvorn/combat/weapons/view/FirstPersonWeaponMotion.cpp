@@ -71,22 +71,23 @@ void FirstPersonWeaponModel::UpdateBob() {
   if (bobSpeed_ == 0) bobSpeed_ = std::min(last * 0.93f, bobInputLimit);  // dies away
 
   const auto wave = [&](float rate, float amplitude) {
-    return std::cos(rate * 10 * Time::time) * amplitude * 0.0001f * bobSpeed_;
+    return std::cos(rate * 10 * motor_->StrideTime()) * amplitude * 0.0001f * bobSpeed_;
   };
-  bobX_ = -wave(bobRate.x, bobAmplitude.x);
-  const Vector3 turn(bobX_, wave(bobRate.y, bobAmplitude.y), wave(bobRate.z, bobAmplitude.z));
+  const Vector3 turn(-wave(bobRate.x, bobAmplitude.x), wave(bobRate.y, bobAmplitude.y),
+                     wave(bobRate.z, bobAmplitude.z));
   rotationSpring_->AddForce(turn * Time::timeScale);
   positionSpring_->AddForce(Vector3::Forward * (wave(bobRate.w, bobAmplitude.w) * Time::timeScale));
 }
 
 /// A kick each time the bob begins to rise.
 void FirstPersonWeaponModel::UpdateFootstep() {
+  const float stride = motor_->StrideTime() * bobRate.x * 10;
+  const bool rises = std::sin(stride) > 0;
+  if (std::exchange(bobWasRising_, rises) || !rises) return;
   if (stepMinSpeed <= 0 || (bobNeedsGround && !controller_->isGrounded) ||
       motor_->SquaredWalkingSpeed() < stepMinSpeed)
     return;
-  const bool rises = bobX_ > std::exchange(lastBobX_, bobX_);
-  if (std::exchange(bobWasRising_, rises) || !rises) return;
-  const bool isLeft = std::cos(Time::time * bobRate.x * 5) > 0;
+  const bool isLeft = std::cos(stride / 2) > 0;
   const Vector3 kick =
       stepPositionForce * (1 + (isLeft ? -stepPositionBalance : stepPositionBalance));
   const Vector3 turn = stepRotationForce - stepPositionForce * stepRotationBalance;
