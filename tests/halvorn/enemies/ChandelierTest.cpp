@@ -178,16 +178,20 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(crown->IsDead());
 }
 
-TEST_F(Chandelier, IsHeardToStrikeTheFloorHoweverHighItFlew) {
+TEST_F(Chandelier, IsHeardToStrikeTheFloorHoweverHighItFlewAndToRise) {
   WakeUp();
   world.Create<SoundEventManager>();
   SoundCapture sounds;
+  const auto isHeard = [&](const char* event) {
+    return RunUntil([&] { return std::ranges::count(sounds.Events(), event); }, 4);
+  };
   crown->rigidbody->SetPosition(crown->rigidbody->Position() + Vector3::Up * 8);
   for (const auto& disc : crown->armourBodies) disc->Kill();
-  ASSERT_TRUE(RunUntil([&] { return std::ranges::count(sounds.Events(), "Great_Lands"); }, 3));
+  ASSERT_TRUE(isHeard("Great_Lands"));
   const float lies = Height();
   RunUntil([] { return false; }, 0.2f);
   EXPECT_NEAR(Height(), lies, 0.5f);
+  EXPECT_TRUE(isHeard("Chandelier_Awakes"));
 }
 
 TEST_F(Chandelier, HasNoNumberBetweenItsLives) {

@@ -63,13 +63,15 @@ TEST_F(Serpent, FightsInTheAirThenOnTheGroundAndPaysBeforeItEndsTheLevel) {
   ASSERT_TRUE(WakeUp());
   for (const auto& segment : serpent->allSegments) EXPECT_FALSE(segment->IsHidden());
 
+  world.Create<SoundEventManager>();
+  SoundCapture sounds;
   Hurt(1000);  // all at once ends one phase, never both
   EXPECT_FALSE(serpent->IsDead());
   ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
   EXPECT_EQ(serpent->CurrentHealth(), serpent->phaseTwoHealth);
+  EXPECT_THAT(sounds.Events(), testing::IsSupersetOf({"Great_Lands", "Serpent_Awakes"}))
+      << "the floor drops, and it calls";
 
-  world.Create<SoundEventManager>();
-  SoundCapture sounds;
   Hurt(1000);
   EXPECT_TRUE(serpent->IsDead());
   EXPECT_THAT(sounds.Events(), testing::Contains("Foe_Beaten")) << "he should know that it was he";

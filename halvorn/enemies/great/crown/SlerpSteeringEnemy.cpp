@@ -284,6 +284,7 @@ void SlerpSteeringEnemy::StepCollapse() {
       collapseState_ = CollapseState::Recovering;
       rigidbody->useGravity = false;
       coreBody->ResetHealth();
+      SoundEventManager::PostEvent(awakeSound, core->gameObject);
       if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->RestartTimer();
       return;
     }

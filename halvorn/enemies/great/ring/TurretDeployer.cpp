@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/movers/LocalRotationSlerp.h"
 #include "halvorn/enemies/great/ring/TurretArmEnemy.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
@@ -37,6 +38,7 @@ void TurretDeployer::Step() {
 
 void TurretDeployer::SetStepTargets(const std::vector<Ref<LocalRotationSlerp>>& joints) {
   for (LocalRotationSlerp& joint : Alive(joints)) joint.ReturnToRest(slerpValue);
+  SoundEventManager::PostEvent(turret->lidSound, gameObject);
 }
 
 void TurretDeployer::SkipDeploy() {

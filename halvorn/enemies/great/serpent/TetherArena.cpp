@@ -7,13 +7,15 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(SinkingPart, FIELDS(floorHeight, speed, hideObjects, colliderRoot), CALLS(StartSinking))
+DESCRIBE(SinkingPart, FIELDS(floorHeight, speed, hideObjects, colliderRoot, landSound),
+         CALLS(StartSinking))
 DESCRIBE(HingeTween,
          FIELDS(hinges, duration, angleA, angleB, angleC, wobbleAmplitude, wobblePeriod),
          CALLS(ToFirstAngle, ToSecondAngle, ToThirdAngle, SetAngle, SetAngleNow))
@@ -36,6 +38,7 @@ void SinkingPart::FixedUpdate() {
   place.y = std::max(place.y, floorHeight);
   transform->SetLocalPosition(place);
   if (sinking_) return;
+  SoundEventManager::PostEvent(landSound, gameObject);
   for (GameObject& object : Alive(hideObjects)) object.SetActive(false);
   if (colliderRoot)
     for (const auto& collider : colliderRoot->GetComponentsInChildren<Collider>())

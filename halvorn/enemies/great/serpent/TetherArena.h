@@ -13,6 +13,7 @@ class SinkingPart : public Behaviour {
   float speed = 0;                           ///< metres a second
   std::vector<Ref<GameObject>> hideObjects;  ///< gone when it has arrived
   Ref<Transform> colliderRoot;               ///< nothing touches what hangs on it then; may be none
+  std::string landSound;                     ///< an event; may be empty
 
   void StartSinking(float metresPerSecond);
 

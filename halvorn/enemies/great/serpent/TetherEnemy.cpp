@@ -393,6 +393,7 @@ void TetherEnemy::EnterPhaseTwo() {
   constexpr float kPullGravity = 0.2f, kJointMass = 100;
   constexpr float kFirm = 1;  // follow fraction; with less the ground would hold them
   phase = 2;
+  SoundEventManager::PostEvent(awakeSound, gameObject);
   maxHealth_ = health_ = phaseTwoHealth;
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->RestartTimer();
   velocityBlendNow_ = velocityBlend;
