@@ -15,10 +15,12 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/gadgets/CountdownCharge.h"
+#include "halvorn/combat/projectiles/AttachedPushForce.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/projectiles/HitscanBullet.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/projectiles/ProjectileSpawner.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -168,6 +170,15 @@ void CheckShots(const WeaponItem& weapon) {
     Resources::TellFault(weapon, "projectilePrefab",
                          Text("Its projectilePrefab hits nobody without a ",
                               weapon.beam ? "BeamWeaponEffect" : "Projectile"));
+  const auto opens = [](const Ref<GameObject>& rest) {
+    return rest && rest->GetComponent<ProjectileSpawner>();
+  };
+  if (weapon.splits && !opens(weapon.detonationEffectPrefab) && !opens(weapon.expirySpawnPrefab))
+    Resources::TellFault(weapon, "splits",
+                         "It never splits: its detonationEffectPrefab needs a ProjectileSpawner");
+  if (weapon.attachedForce && shot && !shot->GetComponent<AttachedPushForce>())
+    Resources::TellFault(weapon, "attachedForce",
+                         "It holds on to nobody: its projectilePrefab needs an AttachedPushForce");
   const bool harms = weapon.damage > 0 || weapon.stunDuration > 0 || weapon.attachedForce ||
                      weapon.splits || weapon.detonationEffectPrefab;
   if (!harms && shot && shot->GetComponent<Projectile>())

@@ -39,6 +39,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<WeaponItem>("weapons/lyrebird")->damage = 0;
   Resources::Load<WeaponItem>("weapons/jay")->projectilePrefab =
       Resources::Load<GameObject>("weapons/ray");
+  Resources::Load<WeaponItem>("weapons/starling")->detonationEffectPrefab = {};
+  Resources::Load<WeaponItem>("weapons/oxpecker")->projectilePrefab =
+      Resources::Load<GameObject>("weapons/bolt");
   Resources::Load<StatModifierDefinition>("gadgets/hen")->modelPrefab = {};
   Resources::Load<StatModifierDefinition>("gadgets/gannet")->armsProjectile = false;
   Resources::Load<StatModifierDefinition>("gadgets/toad")->waitsForTrigger = false;
@@ -79,6 +82,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "cicada.asset: line 13: It fires in every frame",
       "Its shots harm nobody",
       "hits nobody without a Projectile",
+      "It never splits",
+      "It holds on to nobody",
       "Its stand is empty",
       "hangs in the air without armsProjectile",
       "Nobody can set its device off",
