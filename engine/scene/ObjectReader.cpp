@@ -157,6 +157,7 @@ GameObject* ObjectReader::BuildPrefab(const std::string& name, GameObject* paren
     const Json* node = Open(path);
     if (!node) return;
     root = &Build(*node, parent, true);
+    Note(*root->transform, *node);  // not where the prefab stands that it builds upon
     if (!node->Find("name")) root->SetName(name.substr(name.rfind('/') + 1));
   });
   return root;

@@ -327,11 +327,11 @@ void CheckThings(const std::vector<Ref<WorldItem>>& things) {
 void CheckMachine(const ModuleIdentity& machine) {
   if (machine.GetDisplayName().empty() || machine.GetDescription().empty())
     Log::Error(Text(machine.Name(), " has no nameKey or no descriptionFallback to be told of by"),
-               &machine);
+               machine.gameObject);
   const auto sign = machine.GetComponentInChildren<MapIconView>(true);
   if (!sign || !sign->iconTexture)
     Log::Error(Text(machine.Name(), " has no MapIconView with an iconTexture: nobody finds it"),
-               &machine);
+               machine.gameObject);
   for (const auto& hand : machine.GetComponentsInChildren<WeaponController>(true))
     if (const auto* weapon = dynamic_cast<const WeaponItem*>(hand->heldItem.Get()))
       CheckShots(*weapon);
@@ -383,7 +383,7 @@ void CheckWhoIsLeftOut(const Names& machines) {
     if (machine && machine->actorBody && !std::ranges::count(machines, machine->BodyEntry()) &&
         prefab->GetComponentInChildren<Collider>(true))
       Log::Error(Text(machine->Name(), " is never met: it isn't in levels/roster.prefab"),
-                 machine.Get());
+                 prefab.Get());
   }
 }
 
@@ -402,7 +402,7 @@ void CheckWhoIsMet(const ItemRoster& roster) {
   for (const ModuleIdentity& machine : Alive(roster.actorListB))
     if (machine.actorBody && !std::ranges::count(met, machine.BodyEntry()))
       Log::Error(Text(machine.Name(), " is never met: no floor in levels/ has it in actorListB"),
-                 &machine);
+                 machine.gameObject);
 }
 
 }  // namespace

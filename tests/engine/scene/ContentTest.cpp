@@ -374,14 +374,17 @@ TEST_F(Content, FaultsThatShowLaterAreToldWithTheirPlaceToo) {
     { "prefab": "belfry" }] })");
   Write("belfry.prefab", R"({ "name": "Belfry",
     "components": { "TestBell": {} } })");
+  Write("spire.prefab", R"({ "prefab": "belfry" })");
   const auto tower = Object::Instantiate(Resources::Load<GameObject>("tower"));
   const auto hung = tower->GetComponentInChildren<TestBell>();
   log.Clear();
   Log::Warning("It is cracked", hung.Get());
   Log::Warning("It leans", hung->gameObject);
-  ASSERT_EQ(log.Lines().size(), 2u);
+  Log::Warning("It is too high", Resources::Load<GameObject>("spire").Get());
+  ASSERT_EQ(log.Lines().size(), 3u);
   EXPECT_EQ(log.Lines()[0].text, "It is cracked [Belfry, assets/belfry.prefab: line 2]");
   EXPECT_EQ(log.Lines()[1].text, "It leans [Belfry, assets/belfry.prefab: line 1]");
+  EXPECT_EQ(log.Lines()[2].text, "It is too high [spire, assets/spire.prefab: line 1]");
 }
 
 class Doormat : public Behaviour {
