@@ -1,5 +1,6 @@
 #include "halvorn/player/Flight.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -24,6 +25,7 @@ namespace halvorn {
 
 constexpr float kStreakingSpeed = 16;  ///< metres per second: a long fall, or thrown by a pad
 constexpr float kEarly = 0.12f;        ///< real seconds for which a press is good, as with jumps
+constexpr float kLate = 0.06f;         ///< real seconds; fingers don't press two keys at once
 
 static Ref<PlayerModifierAsset> ToolOf(const PlayerCharacter& player) {
   return player.toolHolder && !player.toolHolder->IsToolEmpty() ? player.toolHolder->HeldTool()
@@ -102,6 +104,7 @@ void Flight::Update() {
 }
 
 void Flight::ReadDash() {
+  if (InputManager::GetButtonDown(InputActionId::Jump)) jumpWish_ = Time::unscaledTime;
   if (InputManager::GetButtonDown(InputActionId::Dash) && player_.hub->InputAllowed.Get() &&
       !player_.IsInputPaused())  // or he would dash out of each page that this button closes
     dashWish_ = Time::unscaledTime;
@@ -165,7 +168,6 @@ static Vector2 HeldDirection() {
 }
 
 void Flight::Dash() {
-  constexpr float kLate = 0.06f;  // real seconds; fingers don't press two keys at once
   dashWish_ = -1;
   const Vector2 direction = HeldDirection();
   const bool isAimed = direction != Vector2::Zero;
@@ -195,7 +197,9 @@ void Flight::Push(float force, Vector2 direction) {
   Vector3 way = player_.cameraRig->transform->TransformDirection(wish);
   if (way.y < 0 && player_.motor->Grounded())  // along the ground, which would swallow it
     way = Quaternion::AngleAxis(player_.hub->Rotation.Get().y, Vector3::Up) * wish;
-  const Vector3 push = way * (force / Time::timeScale);
+  Vector3 push = way * (force / Time::timeScale);
+  if (Time::unscaledTime - jumpWish_ < kLate)  // or it would take away a jump that comes with it
+    push.y = std::max(push.y, player_.hub->MotorThrottle.Get().y);
   if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
 }
 

@@ -170,6 +170,26 @@ TEST_F(Abilities, DashesNoHigherThanFar) {
   EXPECT_NEAR(Highest(1.5f), 5.7f, 0.25f) << "a jump that comes with it takes nothing away";
 }
 
+TEST_F(Abilities, JumpsAsHighWithADashWhicheverFingerIsFirst) {
+  const auto height = [&](float start, const char* first, const char* second) {
+    player->motor->SetPosition({0, start, 0});
+    world.Run(0.6f);
+    const float before = Position().y;
+    Press(first);
+    Press(second);
+    const float risen = Highest(0.6f) - before;
+    Release(first);
+    Release(second);
+    world.Run(2);
+    return risen;
+  };
+  for (const float start : {0.1f, 12.f}) {
+    const float usual = height(start, "Dash", "Jump");
+    EXPECT_GT(usual, 0.5f) << start;
+    EXPECT_NEAR(height(start, "Jump", "Dash"), usual, 0.4f) << start;
+  }
+}
+
 TEST_F(Abilities, PaysForDashesUnlessTheyAreFree) {
   struct Case {
     int mode;
