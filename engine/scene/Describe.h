@@ -172,7 +172,7 @@ ENGINE_COMMON_KINDS(ENGINE_DECLARE_KIND)
 #define NEEDS(...) it.needs.insert(it.needs.end(), {FOR_EACH(ENGINE_NEED, __VA_ARGS__)})
 #define ENGINE_NEED(c) &c::Info,
 
-/// Fields that may not stay empty, or else whoever left one out is told: MUST_HAVE(target)
+/// Fields that may not stay empty, or 0, or else whoever left one out is told: MUST_HAVE(target)
 #define MUST_HAVE(...) ::engine::detail::Demand(it.fields, {FOR_EACH(ENGINE_DEMAND, __VA_ARGS__)})
 #define ENGINE_DEMAND(f) (static_cast<void>(&Self::f), #f),
 

@@ -89,6 +89,10 @@ static bool IsEmpty(const Kind& kind, const void* value) {
     case Kind::kFloats:
       return std::ranges::all_of(std::span(static_cast<const float*>(value), kind.count),
                                  [](float number) { return number == 0; });
+    case Kind::kNumber:
+      return kind.getNumber(value) == 0;
+    case Kind::kInteger:
+      return kind.getInteger(value) == 0;
     default:
       return false;
   }

@@ -9,13 +9,13 @@
 
 namespace halvorn {
 
-DESCRIBE(RandomAxisSpinner, FIELDS(spinDelay, targetRate, rampTime))
+DESCRIBE(RandomAxisSpinner, FIELDS(spinDelay, targetRate, rampTime), MUST_HAVE(targetRate))
 DESCRIBE(PingPongMover, FIELDS(otherPoint, travelTime, holdTime, useLocal))
 DESCRIBE(ForwardMover, FIELDS(startSpeed, endSpeed, rampTime, delay, detachOnRamp, detachables),
          CALLS(DetachAll))
 DESCRIBE(SpinPulse, FIELDS(spinSpeed, pulseFrequency, pulseAmplitude))
-DESCRIBE(CircleMotion, FIELDS(radius, frequency))
-DESCRIBE(SmoothLocalReturn, FIELDS(speed, returnPosition, returnRotation))
+DESCRIBE(CircleMotion, FIELDS(radius, frequency), MUST_HAVE(radius, frequency))
+DESCRIBE(SmoothLocalReturn, FIELDS(speed, returnPosition, returnRotation), MUST_HAVE(speed))
 DESCRIBE(WrapAroundScroller, FIELDS(speed, farEnd, smallest, largest))
 
 void RandomAxisSpinner::Start() {

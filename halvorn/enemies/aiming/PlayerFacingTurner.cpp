@@ -7,7 +7,7 @@
 
 namespace halvorn {
 
-DESCRIBE(PlayerFacingTurner, FIELDS(range, turnRate))
+DESCRIBE(PlayerFacingTurner, FIELDS(range, turnRate), MUST_HAVE(range, turnRate))
 
 void PlayerFacingTurner::FixedUpdate() {
   const auto player = PlayerCharacter::Instance();

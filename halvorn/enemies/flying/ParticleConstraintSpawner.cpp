@@ -24,7 +24,7 @@ namespace halvorn {
 
 DESCRIBE(ParticleConstraintSpawner,
          FIELDS(keepDistance, relocateDelay, markerPrefab, trail, reappearDelay),
-         CALLS(StopTrail, RestoreTrail), MUST_HAVE(markerPrefab))
+         CALLS(StopTrail, RestoreTrail), MUST_HAVE(markerPrefab, relocateDelay))
 
 void ParticleConstraintSpawner::Start() {
   size_ = transform->LocalScale();

@@ -20,7 +20,7 @@ namespace halvorn {
 DESCRIBE(SpinningBeamRotor,
          FIELDS(rotor, triggerRadius, beamDelay, spinSpeed, turnInterval, spinChangeTime, levelSpin,
                 pulseAmount, pulsePeriod, alertDelay, alertCooldown, startSound, stopSound),
-         CALLS(RequestAlert), MUST_HAVE(rotor))
+         CALLS(RequestAlert), MUST_HAVE(rotor, spinSpeed))
 
 void SpinningBeamRotor::Awake() {
   HummingPart::Awake();

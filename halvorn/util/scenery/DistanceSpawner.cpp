@@ -5,7 +5,7 @@
 
 namespace halvorn {
 
-DESCRIBE(DistanceSpawner, FIELDS(spacing, prefab), MUST_HAVE(prefab))
+DESCRIBE(DistanceSpawner, FIELDS(spacing, prefab), MUST_HAVE(prefab, spacing))
 
 void DistanceSpawner::Start() { lastPosition_ = transform->Position(); }
 

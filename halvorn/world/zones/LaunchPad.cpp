@@ -20,7 +20,7 @@ namespace halvorn {
 DESCRIBE(LaunchPad,
          FIELDS(power, soundEvent, cooldown, arcShape, previewCount, horizontalScale, verticalScale,
                 heightOffset),
-         CALLS(RebuildPreview))
+         CALLS(RebuildPreview), MUST_HAVE(power))
 DESCRIBE(PlayerPushField, FIELDS(rampTime, farStrength, nearStrength, outerRadius, innerRadius))
 
 constexpr float kStepsPerSecond = 60;  ///< the motor counts in these

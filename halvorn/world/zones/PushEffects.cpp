@@ -21,7 +21,8 @@ namespace halvorn {
 
 DESCRIBE(ContactKnockback, FIELDS(pushSpeed, distanceExponent, spin, origin, armed, knockDownTime),
          CALLS(SetArmed))
-DESCRIBE(RoomObjectAttractor, FIELDS(strength, exponent, minDistance, radiusFromScale))
+DESCRIBE(RoomObjectAttractor, FIELDS(strength, exponent, minDistance, radiusFromScale),
+         MUST_HAVE(strength))
 DESCRIBE(GrowingBumper, FIELDS(pushSpeed, growRate, maxScale))
 
 void ContactKnockback::OnTriggerEnter(Collider& other) {

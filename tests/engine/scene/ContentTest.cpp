@@ -407,13 +407,14 @@ class Clapper : public Behaviour {
  public:
   Ref<GameObject> rope;
   Vector3 swing = Vector3::Right;
+  float weight = 1;
 
  protected:
   void Awake() override { Log::Warning("There is no wind"); }
 
   TYPE(Clapper, Behaviour)
 };
-DESCRIBE(Clapper, FIELDS(rope, swing), NEEDS(TestBell), MUST_HAVE(rope, swing))
+DESCRIBE(Clapper, FIELDS(rope, swing, weight), NEEDS(TestBell), MUST_HAVE(rope, swing, weight))
 
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
@@ -429,14 +430,16 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "TurningCoin": {} } },
                  { "components": { "Clapper": { "rope": "#", "swing": [0,0,0] }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#" } } },
-                 { "components": { "Clapper": {}, "TestBell": {} } }] })");
+                 { "components": { "Clapper": {}, "TestBell": {} } },
+                 { "components": { "Clapper": { "rope": "#", "weight": 0 }, "TestBell": {} } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 4: Clapper can't do without \"swing\""));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 5: Clapper does nothing without a TestBell"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 6: Clapper can't do without \"rope\""));
-  EXPECT_EQ(log.Lines().size(), 6u);
+  EXPECT_TRUE(log.Contains("assets/hall.prefab: line 7: Clapper can't do without \"weight\""));
+  EXPECT_EQ(log.Lines().size(), 7u);
 
   log.Clear();
   Write("sign.sprite", "{}");
@@ -447,10 +450,10 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   log.Clear();
   Object::Instantiate(hall);
   Log::Warning("It is dark");
-  ASSERT_EQ(log.Lines().size(), 4u);
+  ASSERT_EQ(log.Lines().size(), 5u);
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("no wind [Clapper of "));
   EXPECT_THAT(log.Lines()[0].text, HasSubstr(", assets/hall.prefab: line 4]"));
-  EXPECT_EQ(log.Lines()[3].text, "It is dark");
+  EXPECT_EQ(log.Lines()[4].text, "It is dark");
 }
 
 class Witness : public Tracked {
