@@ -29,7 +29,8 @@ DESCRIBE(GravityToggleTarget, FIELDS(ceilingMarker, floorMarker))
 DESCRIBE(GravityToggleEnemy,
          FIELDS(core, armourBodies, exposedMaterials, coveredMaterials, ikComponents, eyeAngle,
                 eyeSpeed, aimGains, shine, front, landPrefab, target, leashRadius, tints, tintDelay,
-                awakenDelay, aimProbe, introObject, deathObject, asleepSlide, openSlide, aimSlide))
+                awakenDelay, aimProbe, introObject, deathObject, asleepSlide, openSlide, aimSlide),
+         NEEDS(Rigidbody, FlyingAgent, PidRotationDriver), MUST_HAVE(core, shine, front))
 
 void GravityToggleEnemy::Start() {
   agent_ = GetComponent<FlyingAgent>();

@@ -19,10 +19,10 @@
 namespace halvorn {
 
 DESCRIBE(WeakPoint, FIELDS(linked, offset), NEEDS(DamageableBody))
-DESCRIBE(HingedFlap, FIELDS(owner, flapA, flapB))
+DESCRIBE(HingedFlap, FIELDS(owner, flapA, flapB), MUST_HAVE(flapA, flapB))
 ENUM(SteeringCommand::Kind, Run, Hover, Chase, Sway, Fire, Aim)
-DESCRIBE(SteeringCommand, FIELDS(owner, kind, minRuns, maxRuns, value))
-DESCRIBE(SweepDevice, FIELDS(line, beam, warnTime, warnSound))
+DESCRIBE(SteeringCommand, FIELDS(owner, kind, minRuns, maxRuns, value), MUST_HAVE(owner))
+DESCRIBE(SweepDevice, FIELDS(line, beam, warnTime, warnSound), MUST_HAVE(line, beam))
 DESCRIBE(GunnerGroup, FIELDS(gunners, behaviours, collider, tracker),
          CALLS(SwitchOn, SwitchOff, Unleash), MUST_HAVE(tracker, gunners))
 DESCRIBE(DamageThresholdActivator, FIELDS(objects, threshold), NEEDS(DamageableBody))

@@ -50,7 +50,9 @@ DESCRIBE(SlerpSteeringEnemy,
                 aimLightValue, weapon, chargeTime, fireTime, driftSpeed, driftInterval,
                 chargeSound),
          CALLS(BeginAttackRun, EndAttackRun, BeginHover, BeginSway, BeginFiring, EndFiring,
-               BeginAim, EndAim, TriggerArenaAlarm, SetAttackRuns, StandDown, CloseFlaps, StandUp))
+               BeginAim, EndAim, TriggerArenaAlarm, SetAttackRuns, StandDown, CloseFlaps, StandUp),
+         MUST_HAVE(core, belly, body, rigidbody, aimRig, coreBody, gunnerGroup, revealPivot,
+                   aimOrigin, yawPivot, pitchPivot, light, weapon))
 
 // ---- Its life ----------------------------------------------------------------------------------
 

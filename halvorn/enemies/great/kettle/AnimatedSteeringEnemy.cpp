@@ -49,7 +49,8 @@ DESCRIBE(AnimatedSteeringEnemy,
                SlideToB, SlideToMinusB, BeginPulse, EndPulse, Open, Close),
          ALIAS(BeginPursuitEnd, StopMoving), ALIAS(BeginSpinEnd, EndSpin),
          ALIAS(RiseEnd, ReturnToBase), ALIAS(LungeEnd, ReturnToBase), ALIAS(SlideToAEnd, SlideToB),
-         ALIAS(SlideToBEnd, SlideToA), ALIAS(BeginPulseEnd, EndPulse), ALIAS(OpenEnd, Close))
+         ALIAS(SlideToBEnd, SlideToA), ALIAS(BeginPulseEnd, EndPulse), ALIAS(OpenEnd, Close),
+         MUST_HAVE(body, aimDriver, mainBody, coreObject, head))
 
 void AnimatedSteeringEnemy::Awake() {
   EnemyBase::Awake();

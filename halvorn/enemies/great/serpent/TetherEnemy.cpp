@@ -48,7 +48,8 @@ DESCRIBE(TetherEnemy,
                DiveIntoPortal, LaunchFromPortal, FlattenVelocity, ResetChainFollow, JawToFirstAngle,
                JawToFirstAngleAlt, JawToSecondAngle, JawToThirdAngle, DropIfPlayerAbove),
          // What a part opens is shut when it ends.
-         ALIAS(JawToSecondAngleEnd, JawToFirstAngle), ALIAS(JawToThirdAngleEnd, JawToFirstAngle))
+         ALIAS(JawToSecondAngleEnd, JawToFirstAngle), ALIAS(JawToThirdAngleEnd, JawToFirstAngle),
+         NEEDS(Rigidbody), MUST_HAVE(rootSegment, portalPrefab))
 
 constexpr int kUpright = Rigidbody::kFreezeRotationX | Rigidbody::kFreezeRotationZ;
 

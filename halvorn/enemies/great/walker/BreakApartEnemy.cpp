@@ -70,7 +70,8 @@ DESCRIBE(BreakApartEnemy,
                EndBeamSweep, BeginGrab, BeginGrabHold, SnapToGrabPoint, BeginHoverAssault, BreakOff,
                LegsRaiseAndAim, LegsLower, LegsRaiseAndSway, LegsEndSway, OpenFlaps, CloseFlaps,
                EnableFightBehaviours, SetBodyFollower, WakeFromDormancy, StopAnimatedParts,
-               RecomputeHealth))
+               RecomputeHealth),
+         MUST_HAVE(bodyRoot, body, bodyFollower, mainBody))
 
 constexpr float kGrowTime = 1;  // seconds, of a weak point
 constexpr int kHeldUpright = Rigidbody::kFreezeRotationX | Rigidbody::kFreezeRotationZ;
