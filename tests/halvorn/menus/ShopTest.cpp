@@ -1,5 +1,8 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <filesystem>
@@ -8,6 +11,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Application.h"
+#include "engine/base/File.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
@@ -54,6 +58,19 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/halvorn/Run.h"
+
+namespace {
+
+/// While it is set, the path and content of each file that is stored, in their order.
+std::vector<std::pair<std::string, std::string>>* storedFiles = nullptr;
+
+}  // namespace
+
+// The engine's own calls arrive here, each with a file that is about to take its place.
+extern "C" int rename(const char* from, const char* to) noexcept {
+  if (storedFiles) storedFiles->emplace_back(to, engine::File::Read(from).value());
+  return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
+}
 
 namespace halvorn {
 namespace {
@@ -122,16 +139,37 @@ struct ShopVisit : KeyPlayer {
   Ref<Controller> pad;
 };
 
-class ShopDeathTest : public testing::Test {
+class ShopTest : public testing::Test {
  protected:
-  ShopDeathTest() { Application::SetPersistentDataPath(folder_); }
-  ~ShopDeathTest() override {
+  ShopTest() { Application::SetPersistentDataPath(folder_); }
+  ~ShopTest() override {
     Forget();
     Application::SetPersistentDataPath("");
   }
   void Forget() const {
     BackgroundWorker::FinishWrites();
     std::filesystem::remove_all(folder_);
+  }
+
+  using Disk = std::map<std::string, std::string>;  ///< files by path
+  /// As it is before, between and after all that is stored while he holds the button: the game may
+  /// be killed at any time.
+  std::vector<Disk> DisksWhileBuying(ShopVisit& base) const {
+    BackgroundWorker::FinishWrites();
+    std::vector<Disk> disks(1);
+    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder_))
+      if (entry.is_regular_file()) disks[0][entry.path()] = File::Read(entry.path()).value();
+    std::vector<std::pair<std::string, std::string>> stored;
+    storedFiles = &stored;
+    base.Hold(KeyCode::Return, 1.1f);
+    BackgroundWorker::FinishWrites();
+    storedFiles = nullptr;
+    for (const auto& [path, content] : stored) disks.emplace_back(disks.back())[path] = content;
+    return disks;
+  }
+  void PutBack(const Disk& disk) const {
+    Forget();
+    for (const auto& [path, content] : disk) File::Write(path, content);
   }
   const std::string folder_ = Text(testing::TempDir(), "shop", getpid());
 };
@@ -254,7 +292,7 @@ TEST(Shop, HasASignForEachKind) {
   }
 }
 
-TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
+TEST_F(ShopTest, CallsWhoeverCanPay) {
   ShopVisit base;
   const auto isMarked = [&] {
     base.world.Run(0.5f);
@@ -271,7 +309,7 @@ TEST_F(ShopDeathTest, CallsWhoeverCanPay) {
   EXPECT_FALSE(isMarked());
 }
 
-TEST_F(ShopDeathTest, TellsWhichPartOfALongListHeSees) {
+TEST_F(ShopTest, TellsWhichPartOfALongListHeSees) {
   ShopVisit base;
   DebugCommands::GrantFixedEntries();
   base.OpenShop();
@@ -292,7 +330,7 @@ TEST_F(ShopDeathTest, TellsWhichPartOfALongListHeSees) {
   EXPECT_NEAR(list.scrollThumb->AnchorMax().y, part, 0.001f);
 }
 
-TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
+TEST_F(ShopTest, SellsToWhoHoldsTheButton) {
   ShopVisit base;
   base.Profile().currency = kCoins;
   base.OpenShop();
@@ -347,7 +385,7 @@ TEST_F(ShopDeathTest, SellsToWhoHoldsTheButton) {
   EXPECT_EQ(named(kits->thirdRowIcons, 1), "Hen");
 }
 
-TEST_F(ShopDeathTest, AsksWhoOwnsADearThingForLessToTakeItAlong) {
+TEST_F(ShopTest, AsksWhoOwnsADearThingForLessToTakeItAlong) {
   ShopVisit base;
   base.Profile().ownedNames.push_back("moth");
   base.Profile().currency = kCoins;
@@ -367,7 +405,7 @@ TEST_F(ShopDeathTest, AsksWhoOwnsADearThingForLessToTakeItAlong) {
   }
 }
 
-TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
+TEST_F(ShopTest, SellsAtAPressToWhoCannotHold) {
   ShopVisit base;
   SaveManager::Instance()->options.interactHoldAfterUse = true;
   base.Profile().currency = kCoins;
@@ -388,7 +426,7 @@ TEST_F(ShopDeathTest, SellsAtAPressToWhoCannotHold) {
   EXPECT_EQ(base.Profile().currency, kCoins - base.Item("pigeon")->unlockPrice);
 }
 
-TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
+TEST_F(ShopTest, AllPagesCanBeUsedWithTheMouseAlone) {
   ShopVisit base;
   base.Profile().currency = kCoins;
   const auto shop = RewardPresentation::Instance();
@@ -444,7 +482,7 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithTheMouseAlone) {
   EXPECT_FALSE(ScrollMenuScreen::IsOpen());
 }
 
-TEST_F(ShopDeathTest, GoesOnInTheListAfterAClickThatBuysNothing) {
+TEST_F(ShopTest, GoesOnInTheListAfterAClickThatBuysNothing) {
   ShopVisit base;
   base.Profile().currency = kCoins;
   base.OpenShop();
@@ -470,7 +508,7 @@ TEST_F(ShopDeathTest, GoesOnInTheListAfterAClickThatBuysNothing) {
   }
 }
 
-TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
+TEST_F(ShopTest, AllPagesCanBeUsedWithAControllerAlone) {
   ShopVisit base;
   base.Profile().currency = kCoins;
   base.pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
@@ -517,57 +555,53 @@ TEST_F(ShopDeathTest, AllPagesCanBeUsedWithAControllerAlone) {
   EXPECT_FALSE(ScrollMenuScreen::IsOpen());
 }
 
-/// Is killed so many frames after he began to hold the button.
-[[noreturn]] void BuyAndCrash(bool isKit, int frames, bool isWritten) {
-  ShopVisit base;
-  base.Profile().currency = kCoins;
-  SaveManager::Instance()->WriteProfile();
-  BackgroundWorker::FinishWrites();
-  if (isKit) {
-    base.Open(CollectionViewer::Instance());
-    base.Tap(KeyCode::RightArrow);
-    base.Tap(KeyCode::RightArrow);
-  } else {
+TEST_F(ShopTest, LosesNoCoinsWhenTheGameIsKilled) {
+  std::vector<Disk> disks;
+  {
+    ShopVisit base;
+    base.Profile().currency = kCoins;
+    SaveManager::Instance()->WriteProfile();
     base.OpenShop();
     base.GoTo("pigeon");
+    disks = DisksWhileBuying(base);
   }
-  InputEvents::Press(KeyCode::Return);
-  for (int i = 0; i < frames; ++i) base.world.Step();
-  if (isWritten) BackgroundWorker::FinishWrites();
-  std::_Exit(0);
-}
-
-/// Just before he has paid, in that moment, and when all of it is on the disk.
-TEST_F(ShopDeathTest, LosesNoCoinsWhenTheGameIsKilled) {
-  constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {62, true}, {64, true}};
-  ShopVisit();  // or each of those who are killed would have to build its meshes
-  for (const auto& [frames, isWritten] : kMoments) {
-    Forget();
-    EXPECT_EXIT(BuyAndCrash(false, frames, isWritten), testing::ExitedWithCode(0), "");
+  bool isBought = false;
+  for (const Disk& disk : disks) {
+    PutBack(disk);
     ShopVisit base;
     const auto pigeon = base.Item("pigeon");
-    const bool isBought = !ItemPoolManager::IsLocked(pigeon);
-    EXPECT_EQ(base.Profile().currency, kCoins - isBought * pigeon->unlockPrice) << frames;
+    isBought = !ItemPoolManager::IsLocked(pigeon);
+    EXPECT_EQ(base.Profile().currency, kCoins - isBought * pigeon->unlockPrice);
     LevelManager::Instance()->gameplayActive = true;
     base.Player().SetupForMode(true);
     EXPECT_EQ(base.Player().SequenceContains(pigeon), isBought) << "he takes it along all the same";
   }
+  EXPECT_TRUE(isBought) << "once all of it is on the disk";
 }
 
-TEST_F(ShopDeathTest, LosesNoKitWhenTheGameIsKilled) {
-  constexpr std::pair<int, bool> kMoments[] = {{59, true}, {61, false}, {64, true}};
-  ShopVisit();  // or each of those who are killed would have to build its meshes
-  for (const auto& [frames, isWritten] : kMoments) {
-    Forget();
-    EXPECT_EXIT(BuyAndCrash(true, frames, isWritten), testing::ExitedWithCode(0), "");
+TEST_F(ShopTest, LosesNoKitWhenTheGameIsKilled) {
+  std::vector<Disk> disks;
+  {
+    ShopVisit base;
+    base.Profile().currency = kCoins;
+    SaveManager::Instance()->WriteProfile();
+    base.Open(CollectionViewer::Instance());
+    base.Tap(KeyCode::RightArrow);
+    base.Tap(KeyCode::RightArrow);
+    disks = DisksWhileBuying(base);
+  }
+  bool isBought = false;
+  for (const Disk& disk : disks) {
+    PutBack(disk);
     ShopVisit base;
     const auto fencer = Resources::Load<ContentCatalog>("characters/Fencer");
-    const bool isBought = fencer->IsOwned();
-    EXPECT_EQ(base.Profile().currency, kCoins - isBought * fencer->valueA) << frames;
+    isBought = fencer->IsOwned();
+    EXPECT_EQ(base.Profile().currency, kCoins - isBought * fencer->valueA);
   }
+  EXPECT_TRUE(isBought) << "once all of it is on the disk";
 }
 
-TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
+TEST_F(ShopTest, BuildsAKitFromItsFeetUp) {
   ShopVisit base;
   base.Profile().currency = kCoins;
   const auto viewer = CollectionViewer::Instance();
@@ -590,7 +624,7 @@ TEST_F(ShopDeathTest, BuildsAKitFromItsFeetUp) {
   EXPECT_EQ(base.Player().GetEquipSlot(0)->heldItem, base.Item("shrike"));
 }
 
-TEST_F(ShopDeathTest, LetsWhoeverDoesNotChooseGoAsLastTime) {
+TEST_F(ShopTest, LetsWhoeverDoesNotChooseGoAsLastTime) {
   ShopVisit base;
   base.Profile().lastCharacter = "Bulwark";
   base.Open(CollectionViewer::Instance());
@@ -599,7 +633,7 @@ TEST_F(ShopDeathTest, LetsWhoeverDoesNotChooseGoAsLastTime) {
   EXPECT_EQ(base.Profile().currentRun.definitionId, "Bulwark");
 }
 
-TEST_F(ShopDeathTest, ShowsWhoTakesSomethingAllThatHeCarries) {
+TEST_F(ShopTest, ShowsWhoTakesSomethingAllThatHeCarries) {
   ShopVisit base;
   base.BeginLevel();
   const auto page = HudManager::Instance()->itemInfoPanel;
@@ -612,7 +646,7 @@ TEST_F(ShopDeathTest, ShowsWhoTakesSomethingAllThatHeCarries) {
 }
 
 /// Deep in a run he carries more of them than the page has places.
-TEST_F(ShopDeathTest, ShowsEachKindOfCarriedGadgetOnceAndSaysHowMany) {
+TEST_F(ShopTest, ShowsEachKindOfCarriedGadgetOnceAndSaysHowMany) {
   ShopVisit base;
   base.BeginLevel();
   for (const char* name :
@@ -627,7 +661,7 @@ TEST_F(ShopDeathTest, ShowsEachKindOfCarriedGadgetOnceAndSaysHowMany) {
   EXPECT_EQ(shown, "hen× 3; owl× 3; beetle; woodpecker; kestrel; magpie; ");
 }
 
-TEST_F(ShopDeathTest, PutsWhatIsBoughtBetweenLevelsWhereItStays) {
+TEST_F(ShopTest, PutsWhatIsBoughtBetweenLevelsWhereItStays) {
   ShopVisit base;
   auto& run = SaveManager::Run();
   run.loadoutSaved = true;
@@ -643,7 +677,7 @@ TEST_F(ShopDeathTest, PutsWhatIsBoughtBetweenLevelsWhereItStays) {
   EXPECT_TRUE(run.HasEntryFor(base.Item("wasp"))) << "put away";
 }
 
-TEST_F(ShopDeathTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
+TEST_F(ShopTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
   ShopVisit base;
   auto& run = SaveManager::Run();
   run.loadoutSaved = true;
@@ -672,7 +706,7 @@ TEST_F(ShopDeathTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
 }
 
 // Two gadgets that he has put away, and a third one in his pocket or bought for it.
-TEST_F(ShopDeathTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
+TEST_F(ShopTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
   for (const char* inPocket : {"wasp", "rooster", "toad"}) {
     Forget();
     {
@@ -704,7 +738,7 @@ TEST_F(ShopDeathTest, KeepsHisPocketAsItWasWhenHeLeavesTheGame) {
   }
 }
 
-TEST_F(ShopDeathTest, KeepsWhatHeHasChangedBeforeHisLevelHoweverHeLeaves) {
+TEST_F(ShopTest, KeepsWhatHeHasChangedBeforeHisLevelHoweverHeLeaves) {
   const std::map<std::string, void (*)()> ways{
       {"back to the counter", [] { PlayerDockStation::Instance()->ReturnToBase(); }},
       {"out of the game", &Frame::Quit},
@@ -728,7 +762,7 @@ TEST_F(ShopDeathTest, KeepsWhatHeHasChangedBeforeHisLevelHoweverHeLeaves) {
   }
 }
 
-TEST_F(ShopDeathTest, GivesBackWhatHeUsedUpInALevelThatHeLeaves) {
+TEST_F(ShopTest, GivesBackWhatHeUsedUpInALevelThatHeLeaves) {
   {
     ShopVisit base;
     auto& run = SaveManager::Run();
@@ -751,7 +785,7 @@ TEST_F(ShopDeathTest, GivesBackWhatHeUsedUpInALevelThatHeLeaves) {
   EXPECT_EQ(base.Player().slotContainer->ammo, 1);
 }
 
-TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
+TEST_F(ShopTest, PutsAwayWhatIsLeftOfAWeapon) {
   ShopVisit base;
   base.BeginLevel();
   const auto hand = base.Player().GetEquipSlot(1);
@@ -765,7 +799,7 @@ TEST_F(ShopDeathTest, PutsAwayWhatIsLeftOfAWeapon) {
   EXPECT_EQ(std::ranges::find(kept, weapon->Id(), &RunItemEntry::itemId)->amount, 3);
 }
 
-TEST_F(ShopDeathTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
+TEST_F(ShopTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
   ShopVisit base;
   base.BeginLevel();
   WeaponController& slot = *base.Player().slotContainer;
@@ -787,7 +821,7 @@ TEST_F(ShopDeathTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
   EXPECT_EQ(slot.ammo, 10) << "into a free place, too";
 }
 
-TEST_F(ShopDeathTest, ChangesHands) {
+TEST_F(ShopTest, ChangesHands) {
   ShopVisit base;
   base.BeginLevel();
   ASSERT_THAT(base.Held(), testing::ElementsAre("finch", "flock", "jay", "EmptyHand"));
@@ -811,7 +845,7 @@ TEST_F(ShopDeathTest, ChangesHands) {
   EXPECT_EQ(Time::timeScale, 1);
 }
 
-TEST_F(ShopDeathTest, LetsHimSetOffWhatHePlacedBeforeHeLookedAtIt) {
+TEST_F(ShopTest, LetsHimSetOffWhatHePlacedBeforeHeLookedAtIt) {
   ShopVisit base;
   base.BeginLevel();
   LevelManager::Instance()->timeRunning = true;
@@ -845,7 +879,7 @@ TEST_F(ShopDeathTest, LetsHimSetOffWhatHePlacedBeforeHeLookedAtIt) {
   EXPECT_EQ(placed(), 0) << "it would lie there for ever";
 }
 
-TEST_F(ShopDeathTest, ShowsAllThatAnybodyCanCarry) {
+TEST_F(ShopTest, ShowsAllThatAnybodyCanCarry) {
   ShopVisit base;
   base.BeginLevel();
   for (const auto& item : ItemPoolManager::Instance()->pool)
@@ -860,7 +894,7 @@ TEST_F(ShopDeathTest, ShowsAllThatAnybodyCanCarry) {
   }
 }
 
-TEST_F(ShopDeathTest, PaintsWhatWasChosenLikeTheRestOfThePlace) {
+TEST_F(ShopTest, PaintsWhatWasChosenLikeTheRestOfThePlace) {
   ShopVisit base;
   base.BeginLevel();
   Palette::UseKey("violet", base.Player().gameObject);
@@ -873,7 +907,7 @@ TEST_F(ShopDeathTest, PaintsWhatWasChosenLikeTheRestOfThePlace) {
   for (int place = 0; place < 4; ++place) EXPECT_EQ(edge(place), Palette::Find("path")) << place;
 }
 
-TEST_F(ShopDeathTest, ShowsEachHitPointThatAnybodyCanHave) {
+TEST_F(ShopTest, ShowsEachHitPointThatAnybodyCanHave) {
   ShopVisit base;
   base.BeginLevel();
   const auto page = ScrollMenuScreen::Instance();
@@ -891,7 +925,7 @@ TEST_F(ShopDeathTest, ShowsEachHitPointThatAnybodyCanHave) {
   }
 }
 
-TEST_F(ShopDeathTest, NamesWhatAKitBroughtThoughItIsNotForSaleYet) {
+TEST_F(ShopTest, NamesWhatAKitBroughtThoughItIsNotForSaleYet) {
   ShopVisit base;
   const auto falcon = base.Item("falcon");
   ASSERT_FALSE(ItemPoolManager::IsForSale(falcon));
@@ -904,7 +938,7 @@ TEST_F(ShopDeathTest, NamesWhatAKitBroughtThoughItIsNotForSaleYet) {
   EXPECT_FALSE(RewardPresentation::Instance()->placeholder->activeSelf());
 }
 
-TEST_F(ShopDeathTest, TellsWhatHeGetsAnyway) {
+TEST_F(ShopTest, TellsWhatHeGetsAnyway) {
   ShopVisit base;
   const auto told = [&](const char* id) {
     base.GoTo(id);
@@ -919,7 +953,7 @@ TEST_F(ShopDeathTest, TellsWhatHeGetsAnyway) {
   EXPECT_EQ(told("flock"), "Found in levels") << "somebody else goes";
 }
 
-TEST_F(ShopDeathTest, PutsSomethingElseWhereAWeaponIsSpent) {
+TEST_F(ShopTest, PutsSomethingElseWhereAWeaponIsSpent) {
   ShopVisit base;
   base.BeginLevel();
   base.Player().AcquireItem(base.Item("goldfinch"));
