@@ -382,7 +382,9 @@ void RunFlowController::Choose() {
 void RunFlowController::PlayEntrySequence() {
   const auto board = RunResultsPresenter::Instance();
   const Vector2 way = Vector2(board->BoardOffset()) - board->MarkerAnchoredPosition();
-  if (way.SqrMagnitude() > 0) {
+  if (!Run().GoesOn()) {
+    Run().startYaw = 90;  // the base looks out at halls that stay where they are
+  } else if (way.SqrMagnitude() > 0) {
     const float slope = std::atan2(way.y, std::abs(way.x)) * Mathf::kRad2Deg;
     const float heading = way.x > 0 ? slope - 90 : 90 - slope;
     Run().startYaw = heading + 90;

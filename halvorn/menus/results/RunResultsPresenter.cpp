@@ -251,7 +251,7 @@ void RunResultsPresenter::SlideToOffset() {
 
 Vector2 RunResultsPresenter::MarkerAnchoredPosition() {
   mapMarker->SetPosition(pointer->Position());
-  return mapMarker->AnchoredPosition();
+  return Vector2(boardRoot->InverseTransformPoint(mapMarker->Position()));
 }
 
 void RunResultsPresenter::RotatePointer(float yaw, float seconds) {

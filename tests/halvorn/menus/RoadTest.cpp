@@ -212,6 +212,15 @@ TEST_F(Road, LeadsBackFromTheBoardWhoeverAsksBeforeTheLiftStands) {
   Until("he is back again", 4, [] { return !IsRiding(); });
 }
 
+TEST_F(Road, TurnsWithTheWayThatHeTakesOnTheMap) {
+  Hold(KeyCode::F, 0.1f);
+  Until("the ways are shown", 5, [] { return RunFlowController::Instance()->IsBrowsing(); });
+  world.Run(1);
+  Hold(KeyCode::A, 0.1f);
+  EnterLevel();
+  EXPECT_GT(SaveManager::Run().startYaw, 110) << "it lies on the left";
+}
+
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   const int money = SaveManager::Instance()->profile.currency;
   Hold(KeyCode::F, 0.1f);
@@ -499,6 +508,7 @@ TEST_F(Road, BeginsAnewForWhoDies) {
   RideToNextRun();
   for (const auto& lamp : BaseSceneSwitchboard::Instance()->levelObjects)
     EXPECT_FALSE(lamp->activeSelf()) << "it leads to a seat where there is nothing to do yet";
+  EXPECT_NEAR(PlayerStartAnchor::Instance()->transform->EulerAngles().y, 90, 1) << "it looks aside";
   EXPECT_EQ(RunInventory::Instance()->record.runsLost, 1);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
   EXPECT_EQ(Player().HealthFraction(), 1);
