@@ -4,6 +4,7 @@
 
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -49,22 +50,29 @@ void AttachedPushForce::Update() {
     targetBody_->TakeDamage(hitDamage);
 }
 
-void AttachedPushForce::FixedUpdate() {
-  if (targetBody_ && targetRigidbody_ && projectile_ && pushForce > 0) Push();
+/// Onwards, as the shot flew; none while it pushes nothing.
+Vector3 AttachedPushForce::Way() const {
+  const bool pushes = targetBody_ && targetRigidbody_ && projectile_ && pushForce > 0;
+  return pushes ? projectile_->LaunchVelocity().Normalized() : Vector3::Zero;
 }
 
-/// Onwards, as the shot flew; light things no faster than heavy ones, however many push them.
-void AttachedPushForce::Push() {
+/// Light things no faster than heavy ones, however many push them.
+void AttachedPushForce::FixedUpdate() {
   constexpr float kFastest = 3;  // metres a second
-  const Vector3 way = projectile_->LaunchVelocity().Normalized();
+  const Vector3 way = Way();
   if (way == Vector3::Zero) return;
-  transform->SetRotation(Quaternion::LookRotation(way));
   const float missing = kFastest - Vector3::Dot(targetRigidbody_->Velocity(), way);
   const auto all = targetRigidbody_->GetComponentsInChildren<AttachedPushForce>();
   const float share = missing * targetRigidbody_->Mass() / std::max<std::size_t>(all.size(), 1);
   const float push = Mathf::Min(Time::fixedDeltaTime * pushForce, share);
   if (push > 0)
     targetRigidbody_->AddForceAtPosition(way * push, transform->Position(), ForceMode::Impulse);
+}
+
+/// It is seen to face where it pushes, however what it sits on turns between two steps.
+void AttachedPushForce::LateUpdate() {
+  const Vector3 way = SmoothMotion::BackOf(*transform).Inverse().MultiplyVector(Way());
+  if (way != Vector3::Zero) transform->SetRotation(Quaternion::LookRotation(way));
 }
 
 }  // namespace halvorn

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -30,9 +31,10 @@ class AttachedPushForce : public Behaviour {
   void Start() override;
   void Update() override;
   void FixedUpdate() override;
+  void LateUpdate() override;
 
  private:
-  void Push();
+  Vector3 Way() const;
 
   Ref<Transform> attachedParent_;
   Ref<Projectile> projectile_;

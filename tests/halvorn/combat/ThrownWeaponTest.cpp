@@ -1,3 +1,5 @@
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/AttachedPushForce.h"
@@ -316,6 +318,30 @@ TEST_F(ThrownWeapon, PushesALightThingNoFasterWithSixOxpeckersThanWithOne) {
   body->SetConstraints(Rigidbody::kFreezeRotation);
   world.Run(1);
   EXPECT_NEAR(body->Velocity().z, 3, 0.2f);
+}
+
+TEST_F(ThrownWeapon, PecksWithoutTremblingOnWhateverTurns) {
+  Take("weapons/oxpecker");
+  const auto victim = Target({0, 1.5f, 8}, 1000);
+  const auto body = victim->gameObject->AddComponent<Rigidbody>();
+  body->SetConstraints(Rigidbody::kFreezePosition);
+  victim->gameObject->AddComponent<SmoothMotion>();
+  Aim({0, 1.5f, 8});
+  Fire(0.02f);
+  world.Run(0.5f);
+  const auto bird = victim->GetComponentInChildren<AttachedPushForce>();
+  ASSERT_TRUE(bird);
+  const auto facing = [&] {
+    return bird->GetComponent<MeshRenderer>()->DrawnMatrix().MultiplyVector(Vector3::Forward);
+  };
+  const Vector3 before = facing();
+  float most = 0;  // degrees
+  for (int frame = 0; frame < 60; ++frame) {
+    body->SetAngularVelocity({0, 2, 0});
+    world.Step(1 / 240.f);
+    most = std::max(most, Vector3::Angle(before, facing()));
+  }
+  EXPECT_LT(most, 0.5f);
 }
 
 TEST_F(ThrownWeapon, PecksAlsoWhoeverStandsRightBeforeHim) {
