@@ -61,14 +61,17 @@
 
 namespace {
 
-/// While it is set, the path and content of each file that is stored, in their order.
-std::vector<std::pair<std::string, std::string>>* storedFiles = nullptr;
+struct Renaming {
+  std::string from, to, content;
+};
+/// While it is set, each that stores a file or sets one aside, in their order.
+std::vector<Renaming>* renamings = nullptr;
 
 }  // namespace
 
-// The engine's own calls arrive here, each with a file that is about to take its place.
+// The engine's own calls arrive here.
 extern "C" int rename(const char* from, const char* to) noexcept {
-  if (storedFiles) storedFiles->emplace_back(to, engine::File::Read(from).value());
+  if (renamings) renamings->push_back({from, to, engine::File::Read(from).value()});
   return static_cast<int>(syscall(SYS_renameat2, AT_FDCWD, from, AT_FDCWD, to, 0));
 }
 
@@ -159,12 +162,16 @@ class ShopTest : public testing::Test {
     std::vector<Disk> disks(1);
     for (const auto& entry : std::filesystem::recursive_directory_iterator(folder_))
       if (entry.is_regular_file()) disks[0][entry.path()] = File::Read(entry.path()).value();
-    std::vector<std::pair<std::string, std::string>> stored;
-    storedFiles = &stored;
+    std::vector<Renaming> all;
+    renamings = &all;
     base.Hold(KeyCode::Return, 1.1f);
     BackgroundWorker::FinishWrites();
-    storedFiles = nullptr;
-    for (const auto& [path, content] : stored) disks.emplace_back(disks.back())[path] = content;
+    renamings = nullptr;
+    for (const auto& [from, to, content] : all) {
+      disks.push_back(disks.back());
+      disks.back().erase(from);
+      disks.back()[to] = content;
+    }
     return disks;
   }
   void PutBack(const Disk& disk) const {
