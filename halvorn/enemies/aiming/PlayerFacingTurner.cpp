@@ -1,5 +1,7 @@
 #include "halvorn/enemies/aiming/PlayerFacingTurner.h"
 
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -9,13 +11,13 @@ namespace halvorn {
 
 DESCRIBE(PlayerFacingTurner, FIELDS(range, turnRate), MUST_HAVE(range, turnRate))
 
-void PlayerFacingTurner::FixedUpdate() {
+void PlayerFacingTurner::Update() {
   const auto player = PlayerCharacter::Instance();
   if (!player) return;
   const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
   if (way.Magnitude() >= range || way == Vector3::Zero) return;
   transform->SetRotation(Quaternion::Slerp(transform->Rotation(), Quaternion::LookRotation(way),
-                                           turnRate * Time::deltaTime));
+                                           1 - std::exp(-turnRate * Time::deltaTime)));
 }
 
 }  // namespace halvorn

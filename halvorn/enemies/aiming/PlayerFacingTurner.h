@@ -12,7 +12,7 @@ class PlayerFacingTurner : public Behaviour {
   float turnRate = 0;  ///< part of the turn that it makes up a second
 
  protected:
-  void FixedUpdate() override;
+  void Update() override;
 
   TYPE(PlayerFacingTurner, Behaviour)
 };

@@ -31,6 +31,21 @@ TEST_F(Aiming, TurnsToThePlayerWhileHeIsNear) {
   EXPECT_EQ(far->transform->Forward(), Vector3::Forward);
 }
 
+/// Whoever runs past a countdown would else read trembling numbers.
+TEST_F(Aiming, TurnsToThePlayerInEachFrame) {
+  const auto board = world.Create<PlayerFacingTurner>({0, 0, 5});
+  board->range = 20;
+  board->turnRate = 12;
+  InputEvents::SetAction("MoveX");
+  world.Run(0.5f);
+  for (int frame = 0; frame < 30; ++frame) {
+    const Vector3 before = board->transform->Forward();
+    world.Step(1 / 144.f);
+    EXPECT_GT(Vector3::Angle(before, board->transform->Forward()), 0.1f);
+  }
+  InputEvents::SetAction("MoveX", 0);
+}
+
 TEST_F(Aiming, ABodyThatMayOnlyTurnSlowlyStopsWhereItAims) {
   const auto body = world.Create<Rigidbody>({0, 5, 20});
   body->useGravity = false;
