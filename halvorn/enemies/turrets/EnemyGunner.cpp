@@ -61,7 +61,7 @@ void EnemyGunner::FixedUpdate() {
   }
   if (controller && controller->IsBusy()) {
     muzzleIndex_ = 0;  // he knows which comes first
-    return;
+    return EndCharge();
   }
   if (!muzzle) return Destroy(this);
   if (!std::exchange(active_, true)) {

@@ -13,6 +13,7 @@
 #include "halvorn/enemies/ShieldedActor.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/enemies/turrets/PopUpHousing.h"
 #include "halvorn/enemies/turrets/TurretDeployRig.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
@@ -140,6 +141,22 @@ TEST_F(Gunner, AimsFromWhereItHasRisenTo) {
   marksman->GetComponent<TurretDeployRig>()->yawPart->SetLocalPosition({0, 0.7f, 0});
   world.Run(0.1f);
   EXPECT_NEAR(pivot.Position().y, folded + 0.7f, 0.001f);
+}
+
+/// Each time that it comes up, not only the first.
+TEST_F(Gunner, ChargesFromTheBeginningAfterItHasHidden) {
+  const auto mole = world.Spawn("enemies/mole/mole", {0, 0, 12});
+  const auto gunner = mole->GetComponent<EnemyGunner>();
+  gunner->chargeTime = 1;
+  mole->GetComponent<PopUpHousing>()->activeDuration = 0.5f;
+  int charges = 0;
+  for (int frame = 0; frame < 900; ++frame) {
+    const bool charged = gunner->IsCharging();
+    world.Step();
+    charges += !charged && gunner->IsCharging();
+  }
+  EXPECT_GT(charges, 1);
+  EXPECT_EQ(gunner->weapon->lastFireTime, 0);
 }
 
 TEST_F(Gunner, FoldsUpAgainFromWhereItIs) {
