@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
@@ -19,6 +20,7 @@
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
@@ -236,6 +238,22 @@ TEST_F(Serpent, RunsIntoTheRibBehindWhoStepsAside) {
 }
 
 /// Its loop ends low, where the sand rises around the hall.
+TEST_F(Serpent, DashesAsFastInSlowMotion) {
+  ASSERT_TRUE(WakeUp());
+  const auto dash = [&](float scale) {
+    Put({14, 9, 10}, player->transform->Position());
+    for (const auto& segment : serpent->allSegments) segment->body->SetVelocity({});
+    BeginPart(*serpent, "Dash");
+    TimeScaleUtility::SetTimeScale(scale);
+    const float begin = Time::time;
+    while (Time::time < begin + 1.4f) world.Step();
+    return serpent->GetComponent<Rigidbody>()->Velocity().Magnitude();
+  };
+  const float speed = dash(1);
+  EXPECT_GT(speed, 20);
+  EXPECT_NEAR(dash(0.3f), speed, 0.1f * speed);
+}
+
 TEST_F(Serpent, FliesItsLoopPastRibsAndOverSlopes) {
   ASSERT_TRUE(WakeUp());
   const struct {

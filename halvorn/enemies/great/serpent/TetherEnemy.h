@@ -89,7 +89,7 @@ class TetherEnemy : public EnemyBase {
   float velocityBlend = 0.05f;
   float dashWindup = 1, dashTurnSpeed = 120;
   float liftForce = 10;  ///< newtons
-  float dashMaxDrive = 1.6f, dashDriveRamp = 50;
+  float dashMaxDrive = 2.5f, dashDriveRamp = 50;
   float dashSteer = 0.05f;    ///< it hardly follows you once it runs
   float wallProbeFactor = 3;  ///< of its own radius
   float wallSelfDamage = 5, wallFeedback = 3;

@@ -202,7 +202,7 @@ void TetherEnemy::StepDash() {
     if (stateTimer_ < dashWindup - kLock) Turn(way, turnSpeedNow_);
     return;
   }
-  if (drive_ < dashMaxDrive) drive_ += dt * dashDriveRamp;
+  drive_ = Mathf::MoveTowards(drive_, dashMaxDrive, dt * dashDriveRamp);
   turnSpeedNow_ = dashTurnSpeed;
   const bool isPast = Vector3::Dot(transform->Forward(), way) < 0;
   if (!isPast) {  // later it only runs on
