@@ -14,15 +14,6 @@ DESCRIBE(NoiseRingPulse, FIELDS(sprite, fadeDuration, growSpeed, alphaCurve), MU
 DESCRIBE(NoiseRingIndicator, FIELDS(ringPrefab, anchor, fadeInSpeed, holdTime, fadeTime),
          MUST_HAVE(ringPrefab))
 
-/// Takes a ring's opacity away while time stands still, and gives it back.
-static void FollowPause(SpriteRenderer& ring, bool& paused, float& saved) {
-  const bool stands = Time::timeScale == 0;
-  if (paused == stands) return;
-  paused = stands;
-  if (stands) saved = ring.color.a;
-  ring.color.a = stands ? 0 : saved;
-}
-
 // ---- Other noises ------------------------------------------------------------------------------
 
 void NoiseRingPulse::SetAmount(float radius, bool useCurve) {
@@ -39,7 +30,8 @@ void NoiseRingPulse::Start() {
   endFactor_ = alphaCurve.Evaluate(1);
 }
 
-void NoiseRingPulse::FixedUpdate() {
+void NoiseRingPulse::Update() {
+  if (sprite) sprite->SetEnabled(Time::timeScale != 0);
   transform->SetParent({});
   const float scale = transform->LocalScale().x;
   if (maxScale_ > scale) {
@@ -51,10 +43,6 @@ void NoiseRingPulse::FixedUpdate() {
   const float left = fadeDuration > 0 ? 1 - Mathf::Clamp01(fadeElapsed_ / fadeDuration) : 0;
   SetAlpha(endFactor_ * startColor_.a * left);
   if (fadeElapsed_ > fadeDuration) Destroy(gameObject);
-}
-
-void NoiseRingPulse::Update() {
-  if (sprite) FollowPause(*sprite, paused_, savedAlpha_);
 }
 
 // ---- Shots -------------------------------------------------------------------------------------
@@ -78,8 +66,9 @@ void NoiseRingIndicator::Show(float radius) {
   fadeEnd_ = showUntil_ + fadeTime;
 }
 
-void NoiseRingIndicator::FixedUpdate() {
+void NoiseRingIndicator::Update() {
   if (!ring_ || !ring_->gameObject->activeSelf()) return;
+  ring_->SetEnabled(Time::timeScale != 0);
   const float now = Time::time;
   if (now < showUntil_) {
     ring_->color =
@@ -89,10 +78,6 @@ void NoiseRingIndicator::FixedUpdate() {
   } else {
     ring_->gameObject->SetActive(false);
   }
-}
-
-void NoiseRingIndicator::Update() {
-  if (ring_) FollowPause(*ring_, paused_, savedAlpha_);
 }
 
 /// Round him where he sees himself: he moves in steps, and it would jerk along over the ground.

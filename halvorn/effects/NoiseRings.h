@@ -25,14 +25,12 @@ class NoiseRingPulse : public Behaviour {
  protected:
   void Start() override;
   void Update() override;
-  void FixedUpdate() override;
 
  private:
   Color startColor_;
   float endFactor_ = 1;
   float maxScale_ = 0, fadeElapsed_ = 0;
-  bool useCurve_ = false, paused_ = false;
-  float savedAlpha_ = 0;
+  bool useCurve_ = false;
 
   TYPE(NoiseRingPulse, Behaviour)
 };
@@ -50,15 +48,12 @@ class NoiseRingIndicator : public SingletonBehaviour<NoiseRingIndicator> {
  protected:
   void Start() override;
   void Update() override;
-  void FixedUpdate() override;
   void LateUpdate() override;
   void OnDestroy() override;
 
  private:
   Ref<SpriteRenderer> ring_;
   float showUntil_ = 0, fadeEnd_ = 0;  ///< game time
-  bool paused_ = false;
-  float savedAlpha_ = 0;
 
   TYPE(NoiseRingIndicator, SingletonBehaviour<NoiseRingIndicator>)
 };
