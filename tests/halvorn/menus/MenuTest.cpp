@@ -53,6 +53,7 @@
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/start/PauseController.h"
+#include "tests/halvorn/Run.h"
 #include "tests/halvorn/menus/Legible.h"
 #include "tests/halvorn/platform/saves/FullDisk.h"
 
@@ -67,7 +68,7 @@ using testing::Not;
 using testing::Pair;
 
 /// A new player in front of the menu.
-class Menu : public testing::Test {
+class Menu : public testing::Test, protected KeyPlayer {
  protected:
   Menu() {
     FeatureSettings::Instance()->skipsIntroduction = true;
@@ -79,10 +80,8 @@ class Menu : public testing::Test {
     world.Run(1);
   }
   void Press(KeyCode key) {
-    InputEvents::Press(key);
-    world.Run(0.1f);
-    InputEvents::Release(key);
-    world.Run(0.5f);
+    Hold(key, 0.1f);
+    world.Run(0.4f);
   }
   static std::string Selected() {
     const auto element = MenuPage::CurrentPage()->selected;
@@ -110,7 +109,6 @@ class Menu : public testing::Test {
     std::filesystem::remove_all(folder);
   }
 
-  World world;
   const std::string folder = Text(testing::TempDir(), "menu", getpid());
 };
 
@@ -335,16 +333,10 @@ TEST_F(Menu, ShowsTheLookOfThePictureAsItIsChosen) {
 TEST_F(Menu, AHeldKeyChangesAnAmountUpToItsEnd) {
   Choose("Settings");
   Choose("Controls");
-  const auto hold = [&](KeyCode key, float seconds) {
-    InputEvents::Press(key);
-    world.Run(seconds);
-    InputEvents::Release(key);
-    world.Run(0.1f);
-  };
   const auto amount = Object::FindObjectsOfType<SensitivityOption>().front();
-  hold(KeyCode::D, 4);
+  Hold(KeyCode::D, 4);
   EXPECT_EQ(amount->valueLabel->text, "300 %");
-  hold(KeyCode::D, 0.1f);
+  Hold(KeyCode::D, 0.1f);
   EXPECT_EQ(amount->valueLabel->text, "10 %") << "a press of its own begins anew";
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
   const auto push = [&](float x, float y) {
@@ -358,7 +350,7 @@ TEST_F(Menu, AHeldKeyChangesAnAmountUpToItsEnd) {
   world.Run(0.1f);
   Press(KeyCode::S);
   const auto flag = Object::FindObjectsOfType<InvertLookToggle>().front();
-  hold(KeyCode::D, 2);
+  Hold(KeyCode::D, 2);
   EXPECT_TRUE(flag->value) << "it doesn't flicker";
 }
 

@@ -9,13 +9,14 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/menus/pages/EntryListPanel.h"
 #include "halvorn/run/RunInventory.h"
+#include "tests/halvorn/Run.h"
 
 namespace halvorn {
 namespace {
 
 using testing::ElementsAre;
 
-class Records : public testing::Test {
+class Records : public testing::Test, protected KeyPlayer {
  protected:
   Records() {
     SceneManager::LoadSceneNow("menu");
@@ -26,12 +27,7 @@ class Records : public testing::Test {
     page->Open();
     world.Run(0.5f);
   }
-  void Press(KeyCode key) {
-    InputEvents::Press(key);
-    world.Run(0.1f);
-    InputEvents::Release(key);
-    world.Run(0.1f);
-  }
+  void Press(KeyCode key) { Hold(key, 0.1f); }
   static std::vector<std::string> Texts(const EntryListPanel::List& list) {
     std::vector<std::string> texts;
     for (const auto& row : list.rows)
@@ -39,7 +35,6 @@ class Records : public testing::Test {
     return texts;
   }
 
-  World world;
   Ref<EntryListPanel> page;
 };
 
