@@ -8,6 +8,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -46,11 +47,14 @@ void CountdownCharge::FaceViewer() const {
   const auto camera = Camera::main();
   if (!board || !camera) return;
   // As it leaves his hand, a number of that size would hide the room.
-  const float distance = Vector3::Distance(transform->Position(), camera->transform->Position());
+  const Vector3 seen = SmoothMotion::SeenPlace(*transform);
+  const float distance = Vector3::Distance(seen, camera->transform->Position());
   const float size = Mathf::Clamp(distance / kFar, kSmallest, 1);
   board->transform->SetLocalScale(boardScale_ * size);
-  board->transform->SetPosition(transform->Position() + Vector3::Up * (kHeight * size));
-  board->transform->SetRotation(camera->transform->Rotation());
+  // It is drawn along with what rolls below it, between two steps.
+  const Quaternion back = SmoothMotion::BackOf(*board->transform).Rotation();
+  board->transform->SetRotation(Quaternion::Inverse(back) * camera->transform->Rotation());
+  SmoothMotion::PutWhereSeen(*board->transform, seen + Vector3::Up * (kHeight * size));
 }
 
 /// It has burst; only its voice rings out.

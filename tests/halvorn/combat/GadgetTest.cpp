@@ -1,6 +1,9 @@
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/ChainArcLine.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -201,6 +204,25 @@ TEST_F(Gadget, FliesThroughNoThinWall) {
   EXPECT_EQ(Count<CountdownCharge>(), 3);
   for (const auto& rooster : Object::FindObjectsOfType<CountdownCharge>())
     EXPECT_LT(rooster->transform->Position().z, 10);
+}
+
+/// It is drawn between two steps, and its number would shake with it.
+TEST_F(Gadget, CountsUprightAboveItselfHoweverItRolls) {
+  Take("gadgets/rooster");
+  Use();
+  const auto rooster = Object::FindObjectsOfType<CountdownCharge>().at(0);
+  const auto number = rooster->GetComponentInChildren<Canvas>()->GetComponent<Renderer>();
+  float fastest = 0;
+  for (int frame = 0; frame < 300; ++frame) {
+    world.Step(1 / 150.f);
+    fastest = std::max(fastest, rooster->GetComponent<Rigidbody>()->AngularVelocity().Magnitude());
+    const Vector3 above =
+        number->DrawnMatrix().Position() - SmoothMotion::SeenPlace(*rooster->transform);
+    ASSERT_LT(SpatialMath::Flatten(above).Magnitude(), 0.01f);
+    const Vector3 up = number->DrawnMatrix().MultiplyVector(Vector3::Up);
+    ASSERT_LT(Vector3::Angle(up, player->cameraRig->transform->Up()), 1);
+  }
+  EXPECT_GT(fastest, 5);
 }
 
 TEST_F(Gadget, FliesOverTheRailBeforeHim) {
