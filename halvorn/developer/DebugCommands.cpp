@@ -46,7 +46,7 @@ Ref<Item> Find(const std::vector<Ref<Item>>& items, const std::string& name) {
     if (ToLower(item.Id()) == ToLower(name)) return &item;
     names.push_back(item.Id());
   }
-  Log::Error(Text("There is no ", name, Suggestion(name, names)));
+  Log::Error(Text("assets/settings/ItemRegistry.asset has no ", name, Suggestion(name, names)));
   return {};
 }
 
