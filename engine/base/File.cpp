@@ -101,6 +101,8 @@ std::string File::Follow(const std::string& path) {
 void File::Write(const std::string& linkOrPath, std::string_view content) {
   const std::string path = Follow(linkOrPath);
   std::error_code ignored;  // a folder that could not be made shows when the file is opened
+  if (std::filesystem::is_other(path, ignored))  // root would put a file in the place of /dev/null
+    throw FileError(Text("Can't write ", path, ": it is no file"));
   std::filesystem::create_directories(FolderOf(path), ignored);
 
   const std::string unfinished = path + ".new";

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 #include <sys/file.h>
 #include <sys/resource.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
@@ -50,6 +51,11 @@ TEST_F(FileTest, ReadsBackWhatItWrote) {
   EXPECT_EQ(File::Read(path), "");
   EXPECT_THROW(File::Read(folder), FileError);
   EXPECT_THROW(File::Write(path + "/below", "x"), FileError);
+
+  const std::string pipe = folder + "pipe";
+  ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+  EXPECT_THROW(File::Write(pipe, "x"), FileError);
+  EXPECT_TRUE(std::filesystem::is_fifo(pipe)) << "what others use is still there";
 }
 
 TEST_F(FileTest, KeepsTheOldContentWhenAWriteIsCutShort) {
