@@ -25,7 +25,6 @@ namespace halvorn {
 
 constexpr float kStreakingSpeed = 16;  ///< metres per second: a long fall, or thrown by a pad
 constexpr float kEarly = 0.12f;        ///< real seconds for which a press is good, as with jumps
-constexpr float kLate = 0.06f;         ///< real seconds; fingers don't press two keys at once
 
 static Ref<PlayerModifierAsset> ToolOf(const PlayerCharacter& player) {
   return player.toolHolder && !player.toolHolder->IsToolEmpty() ? player.toolHolder->HeldTool()
@@ -104,7 +103,7 @@ void Flight::Update() {
 }
 
 void Flight::ReadDash() {
-  if (InputManager::GetButtonDown(InputActionId::Jump)) jumpWish_ = Time::unscaledTime;
+  if (InputManager::GetButtonDown(InputActionId::Jump)) NoteLift();
   if (InputManager::GetButtonDown(InputActionId::Dash) && player_.hub->InputAllowed.Get() &&
       !player_.IsInputPaused())  // or he would dash out of each page that this button closes
     dashWish_ = Time::unscaledTime;
@@ -172,7 +171,7 @@ void Flight::Dash() {
   const Vector2 direction = HeldDirection();
   const bool isAimed = direction != Vector2::Zero;
   Push(player_.dashForce, isAimed ? direction : Vector2(0, 1));
-  dashTurnEnd_ = isAimed ? 0 : Time::unscaledTime + kLate;
+  dashTurnEnd_ = isAimed ? 0 : Time::unscaledTime + FirstPersonMotor::kSameMoment;
   if (MovementMode() != 2 && !IsEnergyFree() && !*DebugCommands::dashCostFree)
     player_.energy -= player_.dashEnergyCost;
   player_.dashReadyTime = Time::time + player_.dashCooldown;
@@ -197,11 +196,15 @@ void Flight::Push(float force, Vector2 direction) {
   Vector3 way = player_.cameraRig->transform->TransformDirection(wish);
   if (way.y < 0 && player_.motor->Grounded())  // along the ground, which would swallow it
     way = Quaternion::AngleAxis(player_.hub->Rotation.Get().y, Vector3::Up) * wish;
-  Vector3 push = way * (force / Time::timeScale);
-  if (Time::unscaledTime - jumpWish_ < kLate)  // or it would take away a jump that comes with it
-    push.y = std::max(push.y, player_.hub->MotorThrottle.Get().y);
+  const Vector3 before = player_.hub->MotorThrottle.Get();
+  // Whoever is that way already, and faster, keeps that: he strikes in the middle of a dash.
+  Vector3 push = way * std::max(force / Time::timeScale, Vector3::Dot(before, way));
+  if (Time::unscaledTime - liftTime_ < FirstPersonMotor::kSameMoment)
+    push.y = std::max(push.y, before.y);
   if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
 }
+
+void Flight::NoteLift() { liftTime_ = Time::unscaledTime; }
 
 /// In a dash the legs don't brake him, and he sees wider.
 void Flight::SetDashing(bool dashing) {

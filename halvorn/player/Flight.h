@@ -45,6 +45,8 @@ class Flight {
   bool CanDash() const;
   bool IsDashGliding() const;
   void Push(float force, Vector2 direction);
+  /// Something throws him up. A dash in the same moment takes nothing away.
+  void NoteLift();
 
  private:
   bool IsEnergyFree() const;
@@ -62,7 +64,7 @@ class Flight {
   Jets jets_;
   bool dashing_ = false;
   float dashWish_ = -1;    ///< real time at which he last asked for one
-  float jumpWish_ = -1;    ///< the same for a jump
+  float liftTime_ = -1;    ///< the same for what throws him up
   float dashTurnEnd_ = 0;  ///< real time until which a direction still turns his dash
   float heldAloft_ = 0;    ///< seconds for which he has held the jump in the air, to fly
   bool hoverSoundPlaying_ = false;

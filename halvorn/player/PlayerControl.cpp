@@ -190,7 +190,7 @@ void PlayerCharacter::SpawnLinkedObject(float radius) {
 }
 
 void PlayerCharacter::PushAlongFacing(float force) {
-  AddToThrottle(cameraRig->transform->Forward() * (force / Time::timeScale));
+  motor->Kick(cameraRig->transform->Forward() * force);
 }
 
 void PlayerCharacter::AddToThrottle(Vector3 push) {
@@ -200,6 +200,7 @@ void PlayerCharacter::AddToThrottle(Vector3 push) {
 void PlayerCharacter::SetThrottleLift(float force) {
   const Vector3 throttle = hub->MotorThrottle.Get();
   hub->MotorThrottle.Set({throttle.x, force / Time::timeScale, throttle.z});
+  flight_.NoteLift();
 }
 
 }  // namespace halvorn

@@ -80,11 +80,7 @@ void JumpAbility::OnStart_AirJump() {
   --remainingJumps_;
   buttonReleased_ = false;
   motor_->StopSoftForces();
-  motor_->RestartFall();
-  const Vector3 throttle = hub_->MotorThrottle.Get();
-  // Whoever is thrown up faster keeps that.
-  const float up = std::max(throttle.y, airJumpSpeed / Time::timeScale);
-  hub_->MotorThrottle.Set({throttle.x, up, throttle.z});
+  motor_->Leap(airJumpSpeed);
   const Vector2 input = hub_->MoveInput.Get();
   motor_->AddForce(transform->TransformDirection({input.x, 0, input.y}) * airPush);
 }

@@ -323,9 +323,14 @@ void FirstPersonMotor::OnStart_Jump() {
   lastGroundedTime_ = 0;
   jumpDone_ = false;
   if ((freeFly && !grounded_) || Time::timeScale == 0) return;
+  Leap(jumpImpulse);
+}
+
+void FirstPersonMotor::Leap(float speed) {
   FollowTimeScale();
   RestartFall();
-  throttle_.y = std::max(throttle_.y, jumpImpulse / Time::timeScale);  // a dash may be faster
+  if (Time::unscaledTime - kickTime_ < kSameMoment) speed += kick_;
+  throttle_.y = std::max(throttle_.y, speed / Time::timeScale);
 }
 
 // ---- Gravity and sliding -----------------------------------------------------------------------

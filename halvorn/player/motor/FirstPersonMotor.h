@@ -94,6 +94,13 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float ComputeSteadySpeed(std::string_view stateName);
   /// Falls as if it had just begun to: a jump goes as high from any fall.
   void RestartFall();
+  /// In real seconds: fingers don't press two keys at once.
+  static constexpr float kSameMoment = 0.06f;
+  /// Up in a jump, at that speed unless he is thrown up faster.
+  void Leap(float speed);
+  /// Thrown by his own shot. A jump that comes with it takes nothing away, whichever finger is
+  /// first.
+  void Kick(Vector3 push);
   /// Throws the body up from a launch pad.
   void ApplyLaunchBoost();
 
@@ -211,6 +218,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   float timeScale_ = 1;  ///< for which throttle and forces hold
   Vector3 moveDirection_, throttle_;
+  float kick_ = 0, kickTime_ = -1;  ///< how fast his last shot threw him up; in real time
   float slopeFactor_ = 1;
   float strideTime_ = 0;
   float antiBumpOffset_ = 0;  ///< how far this step pressed the body to the ground

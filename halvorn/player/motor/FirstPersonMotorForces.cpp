@@ -35,6 +35,13 @@ void FirstPersonMotor::FollowTimeScale() {
     *speed *= ratio;
 }
 
+void FirstPersonMotor::Kick(Vector3 push) {
+  FollowTimeScale();
+  throttle_ += push / Time::timeScale;
+  kick_ = std::max(0.f, push.y);
+  kickTime_ = Time::unscaledTime;
+}
+
 void FirstPersonMotor::AddForceImmediate(Vector3 force) {
   if (IsProfileActive(PlayerState::kLocked)) return;  // else he flies off once he is free
   FollowTimeScale();

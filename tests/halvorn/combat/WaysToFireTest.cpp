@@ -280,6 +280,37 @@ TEST_F(WayToFire, SparklesAsLongAsItFires) {
   }
 }
 
+TEST_F(WayToFire, TakesNothingFromAJumpOrADashWhicheverFingerIsFirst) {
+  struct Case {
+    const char *weapon, *key;
+    float pitch;
+    Vector3 way;  ///< what counts
+  };
+  for (const auto& [weapon, key, pitch, way] :
+       {Case{"weapons/flock", "Jump", 60, Vector3::Up},
+        Case{"weapons/lark", "Dash", 0, Vector3::Up},
+        Case{"weapons/shrike", "Dash", 0, Vector3::Forward}}) {
+    const auto goes = [&](const char* first, const char* second) {
+      Take(weapon);
+      player->motor->SetPosition({});
+      player->cameraRig->SnapRotation({pitch, 0});
+      world.Run(1);
+      InputEvents::SetAction(first);
+      world.Step();
+      InputEvents::SetAction(second);
+      world.Run(0.5f);
+      InputEvents::SetAction(first, 0);
+      InputEvents::SetAction(second, 0);
+      const float gone = Vector3::Dot(Position(), way);
+      world.Run(1);
+      return gone;
+    };
+    const float usual = goes(key, "Fire1");
+    EXPECT_GT(usual, 2.5f) << weapon;
+    EXPECT_NEAR(goes("Fire1", key), usual, 0.5f) << weapon;
+  }
+}
+
 TEST_F(WayToFire, ThrowsHimUpWithItsLastShotToo) {
   for (const char* weapon : {"weapons/lark", "weapons/flock"}) {
     const auto hand = Take(weapon);
