@@ -53,7 +53,8 @@ void ShieldSwitch::Switch(bool on) {
   gameObject->layer = on ? Layer::Deflector : Layer::Breakable;  // beams stop at the first one
   if (!owner) return;
   const auto paint = [&](const Ref<Renderer>& part, Ref<Material> shield, Ref<Material> normal) {
-    if (part) RendererStateCache::PutOn(*part, {on ? shield : normal});
+    const auto look = on ? shield : normal;
+    if (part && look) RendererStateCache::PutOn(*part, {look});
   };
   paint(mainRenderer_, owner->shieldMaterial, owner->normalMaterial);
   paint(secondRenderer, owner->shieldMaterial2, owner->normalMaterial2);

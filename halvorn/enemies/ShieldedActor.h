@@ -25,8 +25,9 @@ class ShieldedActor : public LiveActorRegistry, public Successor {
  public:
   std::string targetLostEvent;  ///< sound events
   std::string targetFoundEvent;
-  Ref<Material> shieldMaterial, normalMaterial;    ///< of a shield that is on, and off
-  Ref<Material> shieldMaterial2, normalMaterial2;  ///< of its second renderer
+  // What its shields look like while they are on, and off; none to let them be.
+  Ref<Material> shieldMaterial, normalMaterial;
+  Ref<Material> shieldMaterial2, normalMaterial2;  ///< of their second renderers
   std::vector<Ref<ShieldSwitch>> shieldsA, shieldsB;
 
   /// Both groups.

@@ -285,6 +285,14 @@ TEST_F(Gunner, HidesBehindShieldsThatHoldByTurns) {
   }
 }
 
+TEST_F(Gunner, LendsAShieldNoLookUnlessItSaysSo) {
+  const auto shield = world.Spawn("enemies/bearer/shield", {0, 2, 30});
+  shield->GetComponent<ShieldSwitch>()->owner = world.Create<ShieldedActor>({0, 2, 31});
+  world.Run(8);
+  for (const auto& part : shield->GetComponentsInChildren<MeshRenderer>())
+    EXPECT_TRUE(part->sharedMaterial()) << part->Name();
+}
+
 /// Three against one who runs and shoots.
 struct Fight : Gunner {
   void TestBody() override {}
