@@ -26,7 +26,8 @@ DESCRIBE(PulseSpinEffect,
          FIELDS(onDelay, offDelay, targetScale, scaleSpeed, fadeInSpeed, fadeOutSpeed, brightest,
                 spinSpeed),
          ALIAS(OnEffectSpawned, ResetPulse))
-DESCRIBE(WanderingSpin, FIELDS(rateRange, easing), ALIAS(OnEffectSpawned, ResetWander))
+DESCRIBE(WanderingSpin, FIELDS(rateRange, easing), ALIAS(OnEffectSpawned, ResetWander),
+         MUST_HAVE(rateRange))
 
 void SpawnMessageRelay::Start() {
   gameObject->BroadcastMessage(EffectPoolDefinition().spawnMessage);

@@ -5,9 +5,10 @@
 namespace halvorn {
 
 DESCRIBE(PlainShaderEffect)
-DESCRIBE(OverlayTextureEffect, FIELDS(blendPass, overlayStrength, overlayTexture))
-DESCRIBE(TextureAmountEffect, FIELDS(amountTexture))
-DESCRIBE(ColourRampEffect, FIELDS(rampTexture))
+DESCRIBE(OverlayTextureEffect, FIELDS(blendPass, overlayStrength, overlayTexture),
+         MUST_HAVE(overlayTexture))
+DESCRIBE(TextureAmountEffect, FIELDS(amountTexture), MUST_HAVE(amountTexture))
+DESCRIBE(ColourRampEffect, FIELDS(rampTexture), MUST_HAVE(rampTexture))
 
 void OverlayTextureEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
                                   Material& material) {

@@ -16,12 +16,13 @@ DESCRIBE(MaterialFlash,
          FIELDS(onColour, offColour, period, steadyTime, rateScale, exponent, phase, soundEvent),
          NEEDS(Renderer))
 DESCRIBE(PropertyBlockFloatFade,
-         FIELDS(delay, propertyName, fadeDuration, fromValue, toValue, destroyAtEnd))
+         FIELDS(delay, propertyName, fadeDuration, fromValue, toValue, destroyAtEnd),
+         MUST_HAVE(propertyName))
 DESCRIBE(MaterialColourFade, FIELDS(propertyName, targetColour, duration, delay), NEEDS(Renderer))
 DESCRIBE(DelayedColourFade, FIELDS(delay, duration, propertyName, endColour), NEEDS(Renderer))
 DESCRIBE(GradientLineFade,
          FIELDS(lines, targetGradient, targetColour, duration, shareFirst, colourProperty),
-         CALLS(FadeToTarget, FadeBack))
+         CALLS(FadeToTarget, FadeBack), MUST_HAVE(lines))
 
 // ---- Warnings ----------------------------------------------------------------------------------
 

@@ -23,7 +23,7 @@ DESCRIBE(ContactKnockback, FIELDS(pushSpeed, distanceExponent, spin, origin, arm
          CALLS(SetArmed))
 DESCRIBE(RoomObjectAttractor, FIELDS(strength, exponent, minDistance, radiusFromScale),
          MUST_HAVE(strength))
-DESCRIBE(GrowingBumper, FIELDS(pushSpeed, growRate, maxScale))
+DESCRIBE(GrowingBumper, FIELDS(pushSpeed, growRate, maxScale), MUST_HAVE(growRate, maxScale))
 
 void ContactKnockback::OnTriggerEnter(Collider& other) {
   if (!isActiveAndEnabled() || !armed) return;
