@@ -110,19 +110,20 @@ void HoppingProp::Update() {
   hopTimer_ += Time::deltaTime;
   const float time = hopTimer_ - hopInterval;
   if (time <= 0) return;
+  constexpr float kLeast = 0.01f;  // a body of no size at all can't be in the world
   float size = 1;
   if (time < scaleTime) {
     size = TweenUtility::EaseInBack(time, 1, -1, scaleTime);
   } else if (!std::exchange(moved_, true)) {
     Hop();
-    size = 0.01f;  // for a frame it is nowhere, or one would see it leap
+    size = 0;  // for a frame it is nowhere, or one would see it leap
   } else if (time >= 2 * scaleTime) {
     hopTimer_ = 0;
     moved_ = false;
   } else {
     size = TweenUtility::EaseOutBack(time - scaleTime, 0, 1, scaleTime);
   }
-  hopObject->transform->SetLocalScale(Vector3::One * size);
+  hopObject->transform->SetLocalScale(Vector3::One * std::max(size, kLeast));
 }
 
 /// With a single place it only comes back there.
