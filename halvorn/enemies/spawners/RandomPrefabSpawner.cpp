@@ -1,6 +1,7 @@
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -9,6 +10,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -71,6 +73,8 @@ Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                                    : isOpen && room->actorCount < kActorsPerRoom;
       if (fits || isOpen) (fits ? fit : others).push_back(point);
     }
+    const auto isSeen = [](const auto& point) { return IsBeforePlayer(*point->transform); };
+    if (nearPlayer && std::ranges::any_of(fit, isSeen)) std::erase_if(fit, std::not_fn(isSeen));
     if (!fit.empty() || others.empty() || !player) return SharedHelpers::RandomElement(fit);
     return *std::ranges::min_element(others, {}, [&](const auto& point) {
       return Vector3::Distance(point->transform->Position(), player->transform->Position());

@@ -38,7 +38,8 @@ class RandomPrefabSpawner : public Behaviour {
 
  private:
   const std::vector<Ref<ModuleIdentity>>& Actors() const;
-  /// In his room, or as near to it as may be: nothing comes into quiet rooms, and some are full.
+  /// In his room, before his eyes if there is a place, or as near to it as may be: nothing comes
+  /// into quiet rooms, and some are full.
   Ref<SpatialGridTag> PickPoint(const ModuleIdentity& entry, bool nearPlayer) const;
   void Announce(Ref<ModuleIdentity> entry, Ref<SpatialGridTag> point) const;
   void Bring(Ref<ModuleIdentity> entry, bool nearPlayer) const;

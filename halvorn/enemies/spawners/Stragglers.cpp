@@ -15,6 +15,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
+#include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
@@ -114,10 +115,11 @@ bool Stragglers::CanCome(const StunnableBody& machine, bool evenInSight) const {
                          Physics::Linecast(eye, place, kSolidLayers));
 }
 
-/// Beside him, and on the same floor if there is one.
+/// Beside him, and on the same floor if there is one, where he sees it arrive.
 Ref<SpatialGridTag> Stragglers::FindSpot(const ModuleIdentity& entry) const {
   constexpr float kSize = 0.9f;  // metres to each side
   constexpr float kClimb = 4;    // metres that he would rather walk than climb one
+  constexpr float kTurn = 20;    // the same, than find it behind his back
   const auto level = LevelManager::Instance();
   const auto player = PlayerCharacter::Instance();
   Ref<SpatialGridTag> best;
@@ -126,7 +128,8 @@ Ref<SpatialGridTag> Stragglers::FindSpot(const ModuleIdentity& entry) const {
     for (SpatialGridTag& spot : Alive(spots)) {
       if (spot.blocked || spot.owner != player->GetCurrentRoom()) continue;
       const Vector3 way = spot.transform->Position() - player->transform->Position();
-      const float cost = way.Magnitude() + kClimb * std::abs(way.y);
+      const float cost = way.Magnitude() + kClimb * std::abs(way.y) +
+                         (IsBeforePlayer(*spot.transform) ? 0 : kTurn);
       const Vector3 place = spot.transform->Position() + Vector3::Up * kSize;
       if (way.Magnitude() < nearest || cost >= least || SceneObjectUtility::IsTaken(place, kSize) ||
           Physics::CheckSphere(place, kSize, 1 << Layer::Actor))

@@ -94,6 +94,19 @@ TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
   EXPECT_EQ(places.size(), 3u);
 }
 
+TEST_F(Alarm, CallsMachinesBeforeHisEyesWhileThereIsASpot) {
+  for (const float z : {-20.f, -30.f, -40.f, -50.f, 30.f})
+    level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({0, 1, z}));
+  const auto caller = world.Create<RandomPrefabSpawner>();
+  caller->ownList = {
+      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  for (const bool isBefore : {true, false}) {
+    caller->SpawnMany(1);
+    world.Run(2);
+    EXPECT_EQ(LiveActorRegistry::LiveActors().back()->transform->Position().z > 0, isBefore);
+  }
+}
+
 /// His own room has few spots, and on later floors most others are full.
 TEST_F(Alarm, CallsMachinesAsNearToHimAsThereIsASpot) {
   player->currentArea = world.Create<Room>();
