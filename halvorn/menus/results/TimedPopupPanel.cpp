@@ -32,7 +32,7 @@ void TimedPopupPanel::SetCount(int target, int start) {
   isCounting_ = true;
   if (start == 0) return ResetCount();
   shown_ = start;
-  UpdateValueText(false);
+  UpdateValueTextPlain();
 }
 
 void TimedPopupPanel::SetCountNow(int value) {
