@@ -135,12 +135,9 @@ void CollectionViewer::BuildIcons() {
   choose.target = this;
   choose.operation = "StepTo";
   choose.hasConstant = true;
-  for (const auto& kit : kits_) {
-    const bool isOwned = kit->IsOwned();
+  for (std::size_t i = 0; i < kits_.size(); ++i) {
     const auto icon = Instantiate(iconPrefab, iconParent);
-    icon->icon->sprite = isOwned || !lockedIcon ? kit->icon : lockedIcon;
-    isOwned ? icon->UseUsualShadow() : icon->UseNeutralShadow();
-    choose.number = static_cast<double>(icons_.size());
+    choose.number = static_cast<double>(i);
     icon->GetComponent<Button>()->onClick.calls = {choose};
     icons_.push_back(icon);
   }
@@ -171,8 +168,11 @@ void CollectionViewer::ShowKit(int index) {
 
   for (int i = 0; i < static_cast<int>(icons_.size()); ++i) {
     const bool isOwned = kits_[i]->IsOwned();
-    isOwned || i == index ? icons_[i]->FadeOutAll(0.4f) : icons_[i]->FadeInAll(0.2f);
-    if (const auto look = icons_[i]->GetComponent<ChosenLook>()) look->Show(i == index);
+    IconTextGroup& icon = *icons_[i];
+    icon.icon->sprite = isOwned || !lockedIcon ? kits_[i]->icon : lockedIcon;
+    isOwned ? icon.UseUsualShadow() : icon.UseNeutralShadow();
+    isOwned || i == index ? icon.FadeOutAll(0.4f) : icon.FadeInAll(0.2f);
+    if (const auto look = icon.GetComponent<ChosenLook>()) look->Show(i == index);
   }
   if (const auto arc = iconParent->GetComponent<SunArc>()) arc->chosen = index;
   BuildPreview(kit);
@@ -381,7 +381,6 @@ void CollectionViewer::CompletePurchase() {
   SaveManager::Instance()->SpendCurrency(kit->valueA);  // stores it all at once
   RefreshCurrency();
   RunInventory::ReportEntryViewed(*kit);
-  BuildIcons();
   ShowKit(index_);
   SoundEventManager::PostEvent("Bought", previewHolder->gameObject);
   constexpr float kMiddle = 1.2f;  // metres above its feet

@@ -622,8 +622,10 @@ TEST_F(ShopTest, BuildsAKitFromItsFeetUp) {
   ASSERT_EQ(kit(), "Fencer");
   base.Hold(KeyCode::Return, 0.6f);
   EXPECT_EQ(base.Profile().currency, kCoins);
+  const Ref<Transform> other = viewer->iconParent->GetChild(4);
   base.Hold(KeyCode::Return, 1.3f);
   EXPECT_EQ(base.Profile().currency, kCoins - 100);
+  EXPECT_TRUE(other) << "a new sign flashes up before it is dim";
   EXPECT_TRUE(viewer->IsCurrent()) << "he may still go as somebody else";
   base.Tap(KeyCode::Return);
   EXPECT_FALSE(viewer->IsCurrent());
