@@ -199,7 +199,7 @@ void Flight::Push(float force, Vector2 direction) {
   const Vector3 before = player_.hub->MotorThrottle.Get();
   // Whoever is that way already, and faster, keeps that: he strikes in the middle of a dash.
   Vector3 push = way * std::max(force / Time::timeScale, Vector3::Dot(before, way));
-  if (Time::unscaledTime - liftTime_ < FirstPersonMotor::kSameMoment)
+  if (Time::unscaledTime - liftTime_ < kEarly)  // also if he turns the dash aside now
     push.y = std::max(push.y, before.y);
   if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
 }

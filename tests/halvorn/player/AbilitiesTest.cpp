@@ -171,22 +171,22 @@ TEST_F(Abilities, DashesNoHigherThanFar) {
 }
 
 TEST_F(Abilities, JumpsAsHighWithADashWhicheverFingerIsFirst) {
-  const auto height = [&](float start, const char* first, const char* second) {
+  using Presses = std::vector<const char*>;
+  const auto height = [&](float start, const Presses& presses) {
     player->motor->SetPosition({0, start, 0});
     world.Run(0.6f);
     const float before = Position().y;
-    Press(first);
-    Press(second);
+    for (const char* press : presses) Press(press);
     const float risen = Highest(0.6f) - before;
-    Release(first);
-    Release(second);
+    for (const char* press : presses) Release(press);
     world.Run(2);
     return risen;
   };
   for (const float start : {0.1f, 12.f}) {
-    const float usual = height(start, "Dash", "Jump");
+    const float usual = height(start, {"Dash", "Jump"});
     EXPECT_GT(usual, 0.5f) << start;
-    EXPECT_NEAR(height(start, "Jump", "Dash"), usual, 0.4f) << start;
+    EXPECT_NEAR(height(start, {"Jump", "Dash"}), usual, 0.4f) << start;
+    EXPECT_NEAR(height(start, {"Jump", "Dash", "MoveX"}), usual, 0.4f) << start;
   }
 }
 
