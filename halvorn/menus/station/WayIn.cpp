@@ -17,6 +17,7 @@
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -38,6 +39,7 @@ constexpr float kClose = 3;                 // to the end: what stands there may
 constexpr float kBend = 4;                  // metres before a corner, where he begins to turn
 constexpr float kTurn = 6;                  // radians a second; slower, he would miss the next one
 constexpr float kStraight = 8;              // metres to the end, level and without a bend
+constexpr float kGlance = 1.5f;             // seconds in which he turns to the door
 
 /// Out of the room that it leads into.
 Vector3 Outwards(const InteractableDevice& exit) {
@@ -85,7 +87,12 @@ void WayIn::Begin() {
   carrying_ = !way_.empty();
   stuckTime_ = 0;
   heading_ = PlayerCharacter::Instance()->motor->Velocity().Normalized();
+  if (carrying_) LookAhead();
 }
+
+/// To the door, unless he looks elsewhere: the lift has turned aside, and he would see nothing but
+/// haze and come in with his face to a wall.
+void WayIn::LookAhead() const { PlayerCharacter::Instance()->cameraRig->LookAt(door_, kGlance, 0); }
 
 /// To the nearest way in that isn't sealed, best into a room where he hasn't been; over the roofs
 /// if something stands between.
@@ -106,6 +113,7 @@ void WayIn::FindWay(Vector3 from) {
     nearest = &exit;
   }
   if (!nearest) return;
+  door_ = nearest->gameObject;
 
   const Vector3 place = nearest->transform->Position() - Vector3::Up * kFloor;
   const Vector3 before = place + Outwards(*nearest) * kBefore;
@@ -197,8 +205,10 @@ void WayIn::Carry() {
     carrying_ = false;
     return HideSigns();
   }
-  while (way_.size() > 1 && Vector3::Distance(way_.front(), place) <= kBend)
+  while (way_.size() > 1 && Vector3::Distance(way_.front(), place) <= kBend) {
     way_.erase(way_.begin());
+    if (way_.size() == 1) LookAhead();
+  }
   const bool isLast = way_.size() == 1;
   Vector3 way = way_.front() - place;
   const bool arrives = isLast && SpatialMath::Flatten(way).Magnitude() < kStraight;

@@ -35,6 +35,7 @@ class WayIn : public Behaviour {
   void Leave();
   void Arrive();
   void FindWay(Vector3 from);
+  void LookAhead() const;
   void ShowSigns(Vector3 from);
   void HideSigns();
 
@@ -44,6 +45,7 @@ class WayIn : public Behaviour {
   Vector3 heading_;           ///< in which he is carried; turns round corners
   float stuckTime_ = 0;       ///< seconds; a door may take a moment to open
   std::vector<Vector3> way_;  ///< what is left of it
+  Ref<GameObject> door_;      ///< at its end
   std::vector<Ref<GameObject>> signs_;
   float clearness_ = 0;  ///< of the air now, 0 to 1
 

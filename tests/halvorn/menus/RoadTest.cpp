@@ -64,6 +64,7 @@
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "tests/halvorn/Run.h"
 #include "tests/playtest/Restless.h"
 
@@ -219,6 +220,9 @@ TEST_F(Road, TurnsWithTheWayThatHeTakesOnTheMap) {
   Hold(KeyCode::A, 0.1f);
   EnterLevel();
   EXPECT_GT(SaveManager::Run().startYaw, 110) << "it lies on the left";
+  const Vector3 way = SpatialMath::Flatten(Player().motor->Velocity());
+  EXPECT_LT(Vector3::Angle(way, Player().cameraRig->transform->Forward()), 15)
+      << "he sees the hall";
 }
 
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
