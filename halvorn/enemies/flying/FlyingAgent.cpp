@@ -81,7 +81,9 @@ void FlyingAgent::OnHurt(float) {
   CancelCharge();
 }
 
-bool FlyingAgent::IsWaiting() const { return chargeWaitUntil_ != 0 && chargeUntil_ == 0; }
+bool FlyingAgent::IsWaiting() const {
+  return mode_ == FlyingMode::Engage && chargeWaitUntil_ != 0 && chargeUntil_ == 0;
+}
 bool FlyingAgent::IsCharging() const { return Time::time < chargeUntil_; }
 
 void FlyingAgent::CancelCharge() {

@@ -75,7 +75,7 @@ class FlyingAgent : public StunPart {
   float freeUntil = 0;  ///< game time; nobody steers it before
 
   FlyingMode Mode() const { return mode_; }
-  bool IsWaiting() const;  ///< to charge, until it does
+  bool IsWaiting() const;  ///< to charge at whom it sees, until it does
   bool IsCharging() const;
   void CancelCharge();
 

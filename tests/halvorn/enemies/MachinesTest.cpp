@@ -198,6 +198,17 @@ TEST_F(Machines, ADartShinesBeforeEachCharge) {
   EXPECT_GT(least, kWarning);
 }
 
+TEST_F(Machines, ADartSpinsUpAnewForWhoComesOutOfHiding) {
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 14});
+  Until([&] { return dart->IsWaiting(); });
+  const auto wall = Box({0, 10, 2}, {60, 20, 0.3f});
+  EXPECT_LT(Until([&] { return !dart->IsWaiting(); }), 0.5f);
+  world.Run(4);
+  Object::Destroy(wall->gameObject);
+  Until([&] { return dart->IsWaiting(); });
+  EXPECT_GT(Until([&] { return dart->IsCharging(); }), kWarning);
+}
+
 /// Who only hears them needs it to turn.
 TEST_F(Machines, GiveMoreTimeToWhoeverLooksElsewhere) {
   const auto expectMore = [&](const Component& machine, auto isHeard, auto strikes) {
