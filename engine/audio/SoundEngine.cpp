@@ -30,7 +30,7 @@ AT_START(Resources::Keep<SoundBank>("shared", "bank"));
 namespace {
 
 constexpr float kStateFade = 1.5f;  ///< seconds that a change of state takes, if no bank says it
-constexpr float kLostFade = 0.2f;   ///< seconds in which loops end that have lost their object
+constexpr float kLostFade = 0.2f;   ///< seconds in which a sound ends that has lost its object
 constexpr float kLowest = 0.5f;     ///< pitch in slow motion; small speakers play nothing lower
 
 /// A sound that an event has started.
@@ -284,10 +284,9 @@ void ApplyParameter(const std::string& name, float value) {
       Bus::SetVolume(found->second, name, share * share);  // sounds even to the ear
 }
 
-/// Whether it would never end by itself.
-bool IsEndless(const Emission& it) {
-  return it.loop || it.paused || (it.warns && Time::timeScale == 0);
-}
+/// Whether it ends with its object: it would go on for ever, or tells of what doesn't come any
+/// more.
+bool EndsWithObject(const Emission& it) { return it.loop || it.paused || it.warns; }
 
 /// False when it has ended.
 bool GoOn(Emission& it, float seconds) {
@@ -297,7 +296,7 @@ bool GoOn(Emission& it, float seconds) {
     it.isHidden = Ears::IsHidden(it.place, it.on ? &*it.on->transform : nullptr);
   }
   it.hidden = Mathf::MoveTowards(it.hidden, it.isHidden, seconds * 5);
-  if (it.on.IsLost() && IsEndless(it) && !it.ends) End(it, kLostFade);
+  if (it.on.IsLost() && EndsWithObject(it) && !it.ends) End(it, kLostFade);
   it.fade = Mathf::MoveTowards(it.fade, it.ends ? 0 : 1, it.fadeSpeed * seconds);
   it.still = Mathf::MoveTowards(it.still, it.paused ? 1 : 0, it.stillSpeed * seconds);
   it.stateFade = Mathf::MoveTowards(it.stateFade, Holds(it.state) ? 1 : 0, seconds / kStateFade);
@@ -379,11 +378,16 @@ void SoundEngine::StopAll(Ref<GameObject> on) {
   std::erase_if(engineState->delayed, [on](const Delayed& it) { return it.on == on; });
 }
 
+void SoundEngine::StopWarnings(Ref<GameObject> on) {
+  for (Emission& it : engineState->emissions)
+    if (it.on == on && it.warns) End(it, kLostFade);
+}
+
 void SoundEngine::Unregister(Ref<GameObject> object) {
   for (Emission& it : engineState->emissions) {
     if (it.on != object) continue;
     it.on = {};
-    if (IsEndless(it)) End(it, kLostFade);
+    if (EndsWithObject(it)) End(it, kLostFade);
   }
 }
 

@@ -32,8 +32,10 @@ class SoundEngine {
 
   /// Ends all sounds on an object.
   static void StopAll(Ref<GameObject> on);
-  /// Forgets an object: its loops end, and what else it has started plays to its end where it was.
-  /// The same happens when an object is destroyed.
+  /// Ends its warnings: what they tell of doesn't come.
+  static void StopWarnings(Ref<GameObject> on);
+  /// Forgets an object: its loops and warnings end, and what else it has started plays to its end
+  /// where it was. The same happens when an object is destroyed.
   static void Unregister(Ref<GameObject> object);
 
   /// Whether a sound of that event is still heard on the object, or on any.

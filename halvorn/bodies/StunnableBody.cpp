@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
@@ -156,6 +157,7 @@ void StunnableBody::EndStun() {
 
 void StunnableBody::SetPartsStunned(bool stunned) {
   for (StunPart& part : Alive(stunParts_)) {
+    if (stunned) SoundEngine::StopWarnings(part.gameObject);
     if (auto* listener = dynamic_cast<IStunPartListener*>(&part))
       listener->SetStunned(stunned);
     else if (stunned)

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/animation/Animation.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
@@ -348,6 +349,7 @@ void WanderingCreature::EndLeap() {
 /// It gets up again if it crouched.
 void WanderingCreature::GiveUpLeap() {
   if (leapAt_ == 0 && !walk_.leaps) return;
+  SoundEngine::StopWarnings(gameObject);
   EndLeap();
   if (clips) clips->CrossFade(alertClip, kBlend);
 }

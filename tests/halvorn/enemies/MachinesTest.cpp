@@ -209,6 +209,21 @@ TEST_F(Machines, ADartSpinsUpAnewForWhoComesOutOfHiding) {
   EXPECT_GT(Until([&] { return dart->IsCharging(); }), kWarning);
 }
 
+/// Or one would dodge what doesn't come.
+TEST_F(Machines, AreNotHeardToWarnOnceTheyAreStunnedOrBeaten) {
+  world.Create<SoundEventManager>();
+  SoundEngine::LoadBank("enemies/machines");
+  for (const bool beaten : {false, true}) {
+    const auto lash = Meet("enemies/lash/lash", {0, 0, 7});
+    const auto warns = [] { return SoundEngine::IsPlaying("Lash_Warns"); };
+    Until(warns);
+    beaten ? lash->damageBody->Kill() : lash->StunFor(9);
+    world.Run(0.25f);
+    EXPECT_FALSE(warns()) << beaten;
+    if (lash) Object::Destroy(lash->gameObject);
+  }
+}
+
 /// Who only hears them needs it to turn.
 TEST_F(Machines, GiveMoreTimeToWhoeverLooksElsewhere) {
   const auto expectMore = [&](const Component& machine, auto isHeard, auto strikes) {
