@@ -29,12 +29,10 @@ void PopUpHousing::Awake() {
   Scale();
 }
 
-/// Stunned while it is up, it leaves him as long again as when it comes up.
+/// Stunned while it is up, it warns him again, and leaves him as long as when it comes up.
 void PopUpHousing::OnEnable() {
   Scale();  // its sleep switches all parts on again
-  if (!IsShown()) return;
-  state_ = State::Shown;
-  nextAt_ = Time::time + activateDelay;
+  if (IsShown()) Enter(State::Shown, activateDelay);
 }
 
 void PopUpHousing::Enter(State state, float seconds) {

@@ -573,13 +573,16 @@ TEST_F(Machines, AMoleThatWakesFromAStunLeavesHimTime) {
   const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
   const auto body = mole->GetComponent<StunnableBody>();
   const auto weapon = mole->GetComponent<WeaponController>();
+  world.Create<SoundEventManager>();
   Until([&] { return mole->IsShown(); });
   for (const char* next : {"first", "next"}) {
     world.Run(0.5f);  // soon it would fire
+    const SoundCapture sounds;
     body->StunFor(0.4f);
     Until([&] { return !body->isStunned; });
     const float last = weapon->lastFireTime;
     EXPECT_GT(Until([&] { return weapon->lastFireTime != last; }), kWarning) << next << " shot";
+    EXPECT_EQ(sounds.Events().front(), "Mole_Rises");
   }
 }
 
