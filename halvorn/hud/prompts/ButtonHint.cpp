@@ -70,7 +70,13 @@ void ButtonHint::Update() {
   const auto saves = SaveManager::Instance();
   if (!saves) return;
   const std::string known = Text("Used ", key->actionName);  // among what he has been told
-  isShown_ = !saves->profile.HasSeen(known) && !IsCovered(*key);
+  // At the base and on the way into a level his hands are down.
+  const auto player = PlayerCharacter::Instance();
+  const bool isArmed = player && !player->weaponsDisabled;
+  // And gadgets do nothing until he has left the entry.
+  const auto level = LevelManager::Instance();
+  const bool isHeard = key->actionName != "UseGadget" || (level && level->timeRunning);
+  isShown_ = isArmed && isHeard && !saves->profile.HasSeen(known) && !IsCovered(*key);
   if (isShown_) ChooseRow();
   constexpr float kPace = 5;  // a second
   group->SetAlpha(
@@ -78,14 +84,8 @@ void ButtonHint::Update() {
   // Whoever clicks in a menu, or closes it by that, hasn't fired.
   const bool isPaused = PauseController::IsPlayerPaused();
   const bool isFree = !std::exchange(wasPaused_, isPaused) && !isPaused;
-  // Nor has he on the way into a level, with his hands down.
-  const auto player = PlayerCharacter::Instance();
-  const bool isArmed = player && !player->weaponsDisabled;
-  // And gadgets do nothing until he has left the entry.
-  const auto level = LevelManager::Instance();
-  const bool isHeard = key->actionName != "UseGadget" || (level && level->timeRunning);
-  if (isShown_ && isFree && isArmed && isHeard && LevelManager::CanAct() &&
-      !HudManager::IsInputBlocked() && InputManager::Player()->GetButtonDown(key->actionName))
+  if (isShown_ && isFree && LevelManager::CanAct() && !HudManager::IsInputBlocked() &&
+      InputManager::Player()->GetButtonDown(key->actionName))
     saves->profile.MarkSeen(known);
 }
 

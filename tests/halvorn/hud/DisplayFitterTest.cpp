@@ -257,9 +257,11 @@ TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
   player->SetActiveState(true);
   Fire(0.1f);
   world.Run(0.1f);
-  EXPECT_TRUE(button->IsShown()) << "outside a level nothing was fired";
+  EXPECT_FALSE(button->IsShown()) << "it does nothing outside a level";
   player->SetActiveState(false);
   player->EnableWeapons();
+  world.Run(0.1f);
+  EXPECT_TRUE(button->IsShown()) << "nothing was fired yet";
   Fire(0.1f);
   world.Run(7);
   EXPECT_LT(width(), whole / 3);
