@@ -237,6 +237,9 @@ void CheckKit(ContentCatalog& kit, const Names& deeds) {
   if (kit.hitPoints == 0) Resources::TellFault(kit, "hitPoints", "He dies of anything");
   if (kit.speedMultiplier == 0)
     Resources::TellFault(kit, "speedMultiplier", "He never moves from where he is");
+  if (kit.containerCount > 1)
+    Resources::TellFault(kit, "containerCount",
+                         "His page shows pockets that he doesn't have unless containerCount is 1");
   if (std::ssize(kit.containerItems) > kit.containerCount)
     Resources::TellFault(kit, "containerItems",
                          Text("He has a place for ", kit.containerCount, " of them"));

@@ -28,6 +28,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   kit->startingItems.clear();
   kit->hitPoints = 0;
   kit->unlockKey = "Run 99";
+  kit->containerCount = 4;
   Resources::Load<PlayerModifierAsset>("characters/Kite")->rigState = "Aloof";
   const auto weapon = Resources::Load<WeaponItem>("weapons/finch");
   weapon->kind = "Beeks";
@@ -72,6 +73,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "characters/Fencer.asset: line 10: His hands are empty",
       "He dies of anything",
       "no deed \"Run 99\"",
+      "pockets that he doesn't have",
       "called \"Aloof\"; did you mean \"Aloft\"?",
       "finch.asset: There is no kind \"Beeks\"; did you mean \"Beaks\"?",
       "sold for nothing",
