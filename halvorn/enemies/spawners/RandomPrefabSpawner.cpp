@@ -86,8 +86,10 @@ Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
 
 void RandomPrefabSpawner::SpawnMany(int count) {
   if (!CanSpawn()) return;
-  for (int i = 0; i < count; ++i)
+  for (int i = 0; i < count && !IsOutOfBreath(); ++i) {
+    ++calls_;
     if (const auto entry = SharedHelpers::RandomElement(Actors())) Bring(entry, true);
+  }
 }
 
 void RandomPrefabSpawner::Bring(Ref<ModuleIdentity> entry, bool nearPlayer) const {
@@ -118,7 +120,7 @@ Ref<GameObject> RandomPrefabSpawner::SpawnMarker(Vector3 position, Quaternion ro
 void RandomPrefabSpawner::FixedUpdate() {
   const auto level = LevelManager::Instance();
   if (!active || !level || !level->musicStarted || !LevelManager::CanAct()) return;
-  if (IsOutOfBreath()) return;
+  if (IsOutOfBreath() && !chosen_) return;  // whom it has announced still comes
   timer_ += Time::fixedDeltaTime;
   if (!chosen_) {
     chosen_ = SharedHelpers::RandomElement(Actors());

@@ -16,7 +16,7 @@ class SpatialGridTag;
 class RandomPrefabSpawner : public Behaviour {
  public:
   float interval = 5;                        ///< seconds from one to the next
-  int mostCalls = 0;                         ///< alarms apart; 0 for no end
+  int mostCalls = 0;                         ///< also at alarms; 0 for no end
   std::vector<Ref<ModuleIdentity>> ownList;  ///< whom it brings; none for those of the floor
   Ref<Transform> spawnPoint;                 ///< where the next one is announced
   Ref<GameObject> markerPrefab;              ///< by this; a ScaleDownAndDestroy in it counts down

@@ -47,6 +47,12 @@ class Alarm : public Arena {
     world.Step();
     return door;
   }
+  Ref<RandomPrefabSpawner> CallerOfMoles() {
+    const auto caller = world.Create<RandomPrefabSpawner>();
+    caller->ownList = {
+        Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+    return caller;
+  }
   bool Raise() { return alerts->TriggerAlert({0, 0, 20}, player->gameObject); }
 
   ContentRoller choice;
@@ -80,9 +86,7 @@ TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
   for (const float x : {-8.f, 0.f, 8.f})
     level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({x, 1, 30}));
   level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>(Position()));
-  const auto caller = world.Create<RandomPrefabSpawner>();
-  caller->ownList = {
-      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  const auto caller = CallerOfMoles();
   for (int call = 0; call < 3; ++call) {
     caller->SpawnMany(3);
     world.Run(call * 2.f);
@@ -97,13 +101,23 @@ TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
 TEST_F(Alarm, CallsMachinesBeforeHisEyesWhileThereIsASpot) {
   for (const float z : {-20.f, -30.f, -40.f, -50.f, 30.f})
     level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({0, 1, z}));
-  const auto caller = world.Create<RandomPrefabSpawner>();
-  caller->ownList = {
-      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  const auto caller = CallerOfMoles();
   for (const bool isBefore : {true, false}) {
     caller->SpawnMany(1);
     world.Run(2);
     EXPECT_EQ(LiveActorRegistry::LiveActors().back()->transform->Position().z > 0, isBefore);
+  }
+}
+
+TEST_F(Alarm, CallsNobodyOnceAHornIsOutOfBreath) {
+  for (const float x : {-16.f, -8.f, 0.f, 8.f, 16.f})
+    level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({x, 1, 30}));
+  const auto caller = CallerOfMoles();
+  caller->mostCalls = 3;
+  for (int alarm = 0; alarm < 2; ++alarm) {
+    caller->SpawnMany(2);
+    world.Run(2);
+    EXPECT_EQ(LiveActorRegistry::LiveActors().size(), alarm == 0 ? 2u : 3u);
   }
 }
 
@@ -117,9 +131,7 @@ TEST_F(Alarm, CallsMachinesAsNearToHimAsThereIsASpot) {
     spot->owner = room;
     level->actorSpawnPoints.push_back(spot);
   }
-  const auto caller = world.Create<RandomPrefabSpawner>();
-  caller->ownList = {
-      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  const auto caller = CallerOfMoles();
   caller->SpawnMany(1);
   world.Run(2);
   ASSERT_EQ(LiveActorRegistry::LiveActors().size(), 1u);
@@ -138,9 +150,7 @@ TEST_F(Alarm, CallsNobodyOnceTheLastMachineHasFallen) {
   const auto titan = world.Create<Titan>();
   LiveActorRegistry::Register(titan);
   level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
-  const auto caller = world.Create<RandomPrefabSpawner>();
-  caller->ownList = {
-      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  const auto caller = CallerOfMoles();
   for (const bool isOnItsWay : {true, false}) {
     titan->hasFallen = !isOnItsWay;
     caller->SpawnMany(1);
