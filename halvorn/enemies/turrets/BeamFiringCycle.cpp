@@ -31,7 +31,7 @@ void BeamFiringCycle::SetStunned(bool stunned) {
 
 /// One sees by its beam when it is going to fire.
 void BeamFiringCycle::Enter(State state) {
-  constexpr float kWidths[] = {1, 1, 3.5f, 0.4f};  // by state; times as wide as usual
+  constexpr float kWidths[] = {1, 1, 1, 3.5f, 0.4f};  // by state; times as wide as usual
   state_ = state;
   timer_ = 0;
   if (beam) beam->baseWidth = beamWidth_ * kWidths[static_cast<int>(state)];
@@ -65,8 +65,12 @@ void BeamFiringCycle::FixedUpdate() {
   switch (state_) {
     case State::Idle:
       return BeginAiming();
+    case State::Watching:  // he has hidden, and is counted in anew wherever he comes out
+      if (tracker->lineClear) BeginAiming();
+      return;
     case State::Aiming:
       if (timer_ < aimTime || !turret_->IsAligned()) return;
+      if (!tracker->lineClear) return Enter(State::Watching);
       Enter(State::Firing);
       shotsFired_ = 0;
       turret_->holdFire = false;
@@ -74,8 +78,11 @@ void BeamFiringCycle::FixedUpdate() {
       return;
     case State::Firing:
       if (shotsFired_ < shotsPerVolley) {
-        constexpr float kPatience = 1.5f;  // seconds; he has hidden, and may come out elsewhere
-        if (timer_ > kPatience && !turret_->IsInVolley()) BeginAiming();
+        constexpr float kPatience = 1.5f;  // seconds
+        if (turret_->IsInVolley() || (tracker->lineClear && timer_ < kPatience)) return;
+        Enter(State::Watching);
+        turret_->holdFire = true;
+        turret_->turnSpeed = aimTurnSpeed_;
         return;
       }
       Enter(State::Resting);

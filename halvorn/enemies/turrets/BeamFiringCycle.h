@@ -26,7 +26,7 @@ class BeamFiringCycle : public StunPart, public IStunPartListener {
   void FixedUpdate() override;
 
  private:
-  enum class State { Idle, Aiming, Firing, Resting };
+  enum class State { Idle, Watching, Aiming, Firing, Resting };
 
   void Enter(State state);
   void BeginAiming();

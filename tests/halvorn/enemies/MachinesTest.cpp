@@ -477,6 +477,19 @@ TEST_F(Machines, AMarksmanAimsWithALineThatAWallKeepsOff) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Machines, AMarksmanCountsInAnewWhoeverComesOutOfHiding) {
+  const auto marksman = Meet<BeamFiringCycle>("enemies/marksman/marksman", {0, 0, 20});
+  for (const float hides : {2.f, 2.7f, 3.4f, 4.1f}) {
+    Until([&] { return marksman->IsAiming(); });
+    const auto wall = Box({0, 5, 8}, {40, 10, 1});
+    world.Run(hides);
+    Object::Destroy(wall->gameObject);
+    EXPECT_GT(Until([&] { return IsHurt(); }), 1.5f) << hides;
+    world.Run(1);
+    Heal();
+  }
+}
+
 TEST_F(Machines, HitWhoStandsBesideTheirBarrels) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
   for (const auto& [name, distance] :
