@@ -170,11 +170,10 @@ void SortedEntryScreen::OpenCatalogue() {
   currentBar_ = catalogueBar;
   cataloguePanel->SetAlpha(1);
   groupIndex_ = rowIndex_ = 0;
-  const auto offers = ItemPoolManager::Instance()->FindOffers();
-  if (!offers.empty())
+  if (const auto offer = ItemPoolManager::Instance()->FindCheapestOffer())
     for (std::size_t i = 0; i < catalogueGroups_.size(); ++i) {
       const auto& items = catalogueGroups_[i]->items;
-      const auto place = std::ranges::find(items, offers[0]);
+      const auto place = std::ranges::find(items, offer);
       if (place == items.end()) continue;
       groupIndex_ = static_cast<int>(i);
       rowIndex_ = static_cast<int>(place - items.begin());

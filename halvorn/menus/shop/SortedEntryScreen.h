@@ -46,7 +46,7 @@ class SortedEntryScreen : public Behaviour {
   void Build();
   void Clear();
   void OpenForSlot(Ref<EquipmentSlotPanel> slot);
-  /// With the cheapest thing that is new and can be paid, if there is any.
+  /// With the cheapest thing that he can buy for good, if there is any.
   void OpenCatalogue();
 
   void PreviousGroup() { StepGroup(-1); }

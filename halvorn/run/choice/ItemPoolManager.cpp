@@ -99,13 +99,6 @@ Ref<ContentDefinition> ItemPoolManager::FindCheapestOffer() const {
   return best;
 }
 
-std::vector<Ref<ContentDefinition>> ItemPoolManager::FindOffers() const {
-  std::vector<Ref<ContentDefinition>> offers;
-  std::ranges::copy_if(pool, std::back_inserter(offers), IsOffer);
-  std::ranges::stable_sort(offers, {}, [](const auto& item) { return item->unlockPrice; });
-  return offers;
-}
-
 Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
   const SaveData& profile = SaveManager::Instance()->profile;
   std::vector<Ref<ContentDefinition>> things;

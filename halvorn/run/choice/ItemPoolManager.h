@@ -34,8 +34,6 @@ class ItemPoolManager : public SingletonBehaviour<ItemPoolManager> {
 
   /// The cheapest thing that is for sale and not his yet; none when all of them are.
   Ref<ContentDefinition> FindCheapestOffer() const;
-  /// All of them, the cheapest first.
-  std::vector<Ref<ContentDefinition>> FindOffers() const;
   /// A thing of his that he can pay to take along, another one on each floor; none when all is with
   /// him.
   Ref<ContentDefinition> FindCompanion() const;
