@@ -29,10 +29,11 @@ void PopUpHousing::Awake() {
   Scale();
 }
 
-/// Stunned while it is up, it warns him again, and leaves him as long as when it comes up.
+/// Stunned while it is up, it warns him again, and leaves him as long as when it comes up. If he
+/// has gone meanwhile, there is nothing to warn of.
 void PopUpHousing::OnEnable() {
   Scale();  // its sleep switches all parts on again
-  if (IsShown()) Enter(State::Shown, activateDelay);
+  if (IsShown() && tracker_ && tracker_->HasTarget()) Enter(State::Shown, activateDelay);
 }
 
 void PopUpHousing::Enter(State state, float seconds) {

@@ -599,6 +599,20 @@ TEST_F(Machines, AMoleThatWakesFromAStunLeavesHimTime) {
   }
 }
 
+TEST_F(Machines, AMoleThatFellAsleepWhileItWasUpCallsNobodyAsItWakes) {
+  const auto mole = Meet<PopUpHousing>("enemies/mole/mole", {0, 0, 14});
+  const auto body = mole->GetComponent<StunnableBody>();
+  world.Create<SoundEventManager>();
+  Until([&] { return mole->IsShown(); });
+  body->Sleep();
+  player->noiseSuppressed = true;
+  world.Run(1);
+  const SoundCapture sounds;
+  body->Wake();
+  world.Run(1);
+  EXPECT_EQ(sounds.Events().front(), "Mole_Sinks");
+}
+
 TEST_F(Machines, ARotorsBeamsPassBelowWhoJumps) {
   const auto rotor = Meet<SpinningBeamRotor>("enemies/rotor/rotor", {0, 0, 8});
   EXPECT_GT(Until([&] { return rotor->HasBeamsOn(); }), kWarning);
