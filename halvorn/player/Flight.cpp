@@ -97,6 +97,7 @@ void Flight::SetHoverSound(bool on) {
 void Flight::Update() {
   SetDashing(IsDashGliding());
   player_.motor->gravityOff = IsHeldUp();
+  if (player_.motor->Grounded()) standTime_ = Time::unscaledTime;
   ReadDash();
   ReadJump();
   ShowJets();
@@ -194,13 +195,15 @@ void Flight::Push(float force, Vector2 direction) {
   player_.motor->gravityOff = true;
   const Vector3 wish = Vector3(direction.x, 0, direction.y).Normalized();
   Vector3 way = player_.cameraRig->transform->TransformDirection(wish);
-  if (way.y < 0 && player_.motor->Grounded())  // along the ground, which would swallow it
+  const auto isNow = [](float time) { return Time::unscaledTime - time < kEarly; };
+  const bool stands = player_.motor->Grounded(), hasJustStood = !stands && isNow(standTime_);
+  if (way.y < 0 && (stands || hasJustStood))  // along the ground, which would swallow it
     way = Quaternion::AngleAxis(player_.hub->Rotation.Get().y, Vector3::Up) * wish;
   const Vector3 before = player_.hub->MotorThrottle.Get();
   // Whoever is that way already, and faster, keeps that: he strikes in the middle of a dash.
   Vector3 push = way * std::max(force / Time::timeScale, Vector3::Dot(before, way));
-  if (Time::unscaledTime - liftTime_ < kEarly)  // also if he turns the dash aside now
-    push.y = std::max(push.y, before.y);
+  // Also if he turns the dash aside now.
+  if (hasJustStood || isNow(liftTime_)) push.y = std::max(push.y, before.y);
   if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
 }
 

@@ -65,6 +65,7 @@ class Flight {
   bool dashing_ = false;
   float dashWish_ = -1;    ///< real time at which he last asked for one
   float liftTime_ = -1;    ///< the same for what throws him up
+  float standTime_ = -1;   ///< real time at which he last stood on something
   float dashTurnEnd_ = 0;  ///< real time until which a direction still turns his dash
   float heldAloft_ = 0;    ///< seconds for which he has held the jump in the air, to fly
   bool hoverSoundPlaying_ = false;

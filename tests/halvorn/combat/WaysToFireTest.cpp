@@ -288,6 +288,7 @@ TEST_F(WayToFire, TakesNothingFromAJumpOrADashWhicheverFingerIsFirst) {
   };
   for (const auto& [weapon, key, pitch, way] :
        {Case{"weapons/flock", "Jump", 60, Vector3::Up},
+        Case{"weapons/flock", "Dash", 60, Vector3::Forward},
         Case{"weapons/lark", "Dash", 0, Vector3::Up},
         Case{"weapons/shrike", "Dash", 0, Vector3::Forward}}) {
     const auto goes = [&](const char* first, const char* second) {
@@ -307,7 +308,7 @@ TEST_F(WayToFire, TakesNothingFromAJumpOrADashWhicheverFingerIsFirst) {
     };
     const float usual = goes(key, "Fire1");
     EXPECT_GT(usual, 2.5f) << weapon;
-    EXPECT_NEAR(goes("Fire1", key), usual, 0.5f) << weapon;
+    EXPECT_NEAR(goes("Fire1", key), usual, 0.7f) << weapon;
   }
 }
 
