@@ -5,9 +5,9 @@
 
 namespace halvorn {
 
-DESCRIBE(FlatProbeProvider)
-DESCRIBE(RaycastProbeProvider, FIELDS(probe))
-DESCRIBE(MultiHitProbeProvider, FIELDS(probe))
+DESCRIBE(FlatProbeProvider, NEEDS(WalkerBodyComponent))
+DESCRIBE(RaycastProbeProvider, FIELDS(probe), NEEDS(WalkerBodyComponent))
+DESCRIBE(MultiHitProbeProvider, FIELDS(probe), NEEDS(WalkerBodyComponent))
 
 template <class Probe>
 static void Provide(const Component& beside, const Probe& probe) {
