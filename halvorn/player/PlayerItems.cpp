@@ -166,7 +166,8 @@ int PlayerCharacter::RefillOwnedItem(Ref<ContentDefinition> item) {
 
 float PlayerCharacter::AmountWith(Ref<ContentDefinition> found, Ref<WeaponController> place) const {
   const RunRecord* run = SaveManager::CurrentRun();
-  if (!run || !found->IsConsumable()) return -1;
+  const bool isWeapon = dynamic_cast<const WeaponItem*>(found.Get());
+  if (!run || (isWeapon && !found->IsConsumable())) return -1;
   if (place && place->heldItem == found) return place->ammo + found->StartingAmmo();
   const float left = SequenceContains(found) ? -1 : run->AmountLeft(found->Id());
   return left == -1 ? -1 : left + found->StartingAmmo();

@@ -825,6 +825,8 @@ TEST_F(ShopTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
   EXPECT_EQ(find("toad"), 4);
   EXPECT_EQ(find("rooster"), 7) << "put away meanwhile";
   EXPECT_EQ(find("toad"), 8);
+  EXPECT_EQ(find("snail"), 1);
+  EXPECT_EQ(find("snail"), 2) << "though one would recharge";
   slot.EquipSecondary({});  // the last one is used
   base.Player().AcquireItem(base.Item("rooster"));
   EXPECT_EQ(slot.ammo, 10) << "into a free place, too";
