@@ -564,6 +564,18 @@ TEST_F(WayToFire, HangsItsBeaksOpenWhileItIsDry) {
   }
 }
 
+TEST_F(WayToFire, MayLeaveSeveralBarrelsThroughOneMuzzle) {
+  const auto hand = Take("weapons/flock");
+  const auto model = player->GetComponentInChildren<ItemViewModel>();
+  model->muzzles.resize(1);
+  model->muzzleEffects.resize(1);
+  const float before = hand->ammo;
+  Fire(0.02f);
+  world.Run(0.8f);
+  Fire(0.02f);
+  EXPECT_EQ(hand->ammo, before - 2);
+}
+
 TEST_F(WayToFire, HitsAtOnce) {
   const auto hand = Take("weapons/falcon");
   const auto far = Target({0, 1.5f, 90}, 20);

@@ -29,11 +29,11 @@ Ref<Transform> ItemViewModel::NextFirePoint() {
 }
 
 Ref<Transform> ItemViewModel::MuzzlePoint() const {
-  return muzzles.empty() ? defaultMuzzle : muzzles.at(index_);
+  return muzzles.empty() ? defaultMuzzle : muzzles[index_ % muzzles.size()];
 }
 
 void ItemViewModel::PlayMuzzleEffect() {
-  if (!muzzleEffects.empty()) muzzleEffects.at(index_)->Play();
+  if (!muzzleEffects.empty()) muzzleEffects[index_ % muzzleEffects.size()]->Play();
 }
 
 void ItemViewModel::SetTrigger(std::string_view name) {

@@ -28,7 +28,7 @@ class ItemViewModel : public Behaviour {
   Ref<Transform> defaultFirePoint;                 ///< shots are aimed from here,
   Ref<Transform> defaultMuzzle;                    ///< and seen to leave here
   std::vector<Ref<Transform>> firePoints;          ///< in place of the first one
-  std::vector<Ref<Transform>> muzzles;             ///< one for each of them
+  std::vector<Ref<Transform>> muzzles;             ///< one for each of them, or by turns
   std::vector<Ref<ParticleSystem>> muzzleEffects;  ///< the same
   bool randomFirePointOrder = false;
 
