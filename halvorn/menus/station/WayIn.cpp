@@ -39,7 +39,7 @@ constexpr float kClose = 3;                 // to the end: what stands there may
 constexpr float kBend = 4;                  // metres before a corner, where he begins to turn
 constexpr float kTurn = 6;                  // radians a second; slower, he would miss the next one
 constexpr float kStraight = 8;              // metres to the end, level and without a bend
-constexpr float kGlance = 1.5f;             // seconds in which he turns to the door
+constexpr float kGlance = 0.6f;             // seconds by which his eye is behind the door
 
 /// Out of the room that it leads into.
 Vector3 Outwards(const InteractableDevice& exit) {
@@ -87,12 +87,29 @@ void WayIn::Begin() {
   carrying_ = !way_.empty();
   stuckTime_ = 0;
   heading_ = PlayerCharacter::Instance()->motor->Velocity().Normalized();
-  if (carrying_) LookAhead();
+  ownTurn_ = 0;
 }
 
 /// To the door, unless he looks elsewhere: the lift has turned aside, and he would see nothing but
 /// haze and come in with his face to a wall.
-void WayIn::LookAhead() const { PlayerCharacter::Instance()->cameraRig->LookAt(door_, kGlance, 0); }
+void WayIn::LookAhead() {
+  constexpr float kOwnWill = 3, kFastest = 90;  // degrees; degrees a second
+  const auto player = PlayerCharacter::Instance();
+  if (!carrying_ || !player || !door_ || Time::deltaTime <= 0) return;
+  ownTurn_ += player->hub->SmoothLook.Get().Magnitude();
+  FirstPersonCameraRig& eye = *player->cameraRig;
+  const Vector3 way =
+      SpatialMath::Flatten(door_->transform->Position() - eye.transform->Position());
+  if (ownTurn_ > kOwnWill || way.Magnitude() < kStraight) {
+    turnSpeed_ = {};
+    return;
+  }
+  const Vector2 angles = eye.Rotation(), goal(Quaternion::LookRotation(way).EulerAngles());
+  const auto turn = [](float from, float to, float& turnSpeed) {
+    return from + Mathf::SmoothDamp(0, Mathf::DeltaAngle(from, to), turnSpeed, kGlance, kFastest);
+  };
+  eye.SnapRotation({turn(angles.x, goal.x, turnSpeed_.x), turn(angles.y, goal.y, turnSpeed_.y)});
+}
 
 /// To the nearest way in that isn't sealed, best into a room where he hasn't been; over the roofs
 /// if something stands between.
@@ -161,6 +178,7 @@ void WayIn::Leave() {
 }
 
 void WayIn::Update() {
+  LookAhead();
   const float last = clearness_;
   clearness_ = Mathf::MoveTowards(clearness_, isOutside_ ? 1.f : 0.f,
                                   Time::deltaTime / std::max(airTime, 0.01f));
@@ -207,7 +225,7 @@ void WayIn::Carry() {
   }
   while (way_.size() > 1 && Vector3::Distance(way_.front(), place) <= kBend) {
     way_.erase(way_.begin());
-    if (way_.size() == 1) LookAhead();
+    if (way_.size() == 1) ownTurn_ = 0;
   }
   const bool isLast = way_.size() == 1;
   Vector3 way = way_.front() - place;

@@ -35,7 +35,7 @@ class WayIn : public Behaviour {
   void Leave();
   void Arrive();
   void FindWay(Vector3 from);
-  void LookAhead() const;
+  void LookAhead();
   void ShowSigns(Vector3 from);
   void HideSigns();
 
@@ -46,6 +46,8 @@ class WayIn : public Behaviour {
   float stuckTime_ = 0;       ///< seconds; a door may take a moment to open
   std::vector<Vector3> way_;  ///< what is left of it
   Ref<GameObject> door_;      ///< at its end
+  float ownTurn_ = 0;         ///< degrees that he has turned himself since the last corner
+  Vector2 turnSpeed_;         ///< of his eye, towards the door
   std::vector<Ref<GameObject>> signs_;
   float clearness_ = 0;  ///< of the air now, 0 to 1
 

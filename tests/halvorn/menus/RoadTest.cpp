@@ -34,6 +34,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/hud/prompts/AimProbe.h"
+#include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/FeatureSettings.h"
@@ -65,6 +66,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Run.h"
 #include "tests/playtest/Restless.h"
 
@@ -283,16 +285,22 @@ TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
   LeaveBase();
   const auto speed = [] { return Player().motor->Velocity().Magnitude(); };
   Vector3 last = Player().motor->Velocity();
-  float sharpest = 0, time = 0;
+  const Transform& eye = *Player().cameraRig->transform;
+  const Transform& door = *LevelManager::Instance()->startDoorway->door->transform;
+  float sharpest = 0, farthest = 0, time = 0;
   InputEvents::Press(KeyCode::A);  // it doesn't lead him astray
   for (; time < 40 && !IsInLevel(); time += 1 / 60.f) {
     world.Step();
+    const Vector3 way = door.Position() - eye.Position();
+    if (time > 1 && way.Magnitude() > 10)
+      farthest = Mathf::Max(farthest, Vector3::Angle(way, eye.Forward()));
     sharpest = Mathf::Max(sharpest, Vector3::Distance(last, Player().motor->Velocity()));
     last = Player().motor->Velocity();
   }
   InputEvents::Release(KeyCode::A);
   EXPECT_LT(time, 8);
   EXPECT_LT(sharpest, 10) << "metres a second, round a corner";
+  EXPECT_LT(farthest, 45) << "degrees from where he looks to the door";
   float before = speed(), hardest = 0;
   EXPECT_GT(before, 5) << "metres a second";
   for (int i = 0; i < 120; ++i) {
