@@ -105,8 +105,8 @@ void Hands::Walk(Vector3 direction) {
 }
 
 float Hands::LookAlong(Vector3 direction) {
-  constexpr float kPixels = 10;  // for a degree
-  constexpr float kGain = 0.25f, kFastest = 9;
+  constexpr float kPixels = 10;                 // for a degree
+  constexpr float kGain = 0.25f, kFastest = 9;  // in a 60th of a second
   if (direction.SqrMagnitude() < 1e-4f) return 0;
   const auto eye = PlayerCharacter::Instance()->cameraRig;
   const Vector3 wanted = Quaternion::LookRotation(direction).EulerAngles();
@@ -116,9 +116,11 @@ float Hands::LookAlong(Vector3 direction) {
     Tilt({yaw, -pitch});
     return std::hypot(yaw, pitch);
   }
-  const auto turn = [&](float left) {
-    return std::clamp(left * kGain, -kFastest, kFastest) * quickness;
-  };
+  // As far in a second at any frame rate.
+  const float frames = Time::unscaledDeltaTime * 60;
+  const float share = 1 - std::pow(1 - kGain * quickness, frames);
+  const float most = kFastest * quickness * frames;
+  const auto turn = [&](float left) { return std::clamp(left * share, -most, most); };
   InputEvents::MoveMouse(Vector2(turn(yaw), -turn(pitch)) * kPixels);
   return std::hypot(yaw, pitch);
 }
