@@ -28,7 +28,7 @@ namespace halvorn {
 
 ENUM(WeaponSlotKind, Unassigned, Weapon1, Weapon2, Weapon3, Weapon4, Gadget, Carried)
 DESCRIBE(WeaponController, FIELDS(kind, heldItem, firePoint, weaponRig, fireBinding, fireActionName,
-                                  modelPrefabs, randomModelOrder, keepOwnerCollisions))
+                                  modelPrefabs, randomModelOrder, keepOwnerCollisions, sweep))
 
 // ---- What it holds -----------------------------------------------------------------------------
 

@@ -55,6 +55,7 @@ class WeaponController : public Behaviour {
   std::vector<Ref<ItemViewModel>> modelPrefabs;      ///< of a machine; they fire by turns
   bool randomModelOrder = false;
   bool keepOwnerCollisions = false;  ///< its shots can hit who fires it
+  Vector2 sweep{0, 1};  ///< pitch and yaw of a fan that swings; from 0, 0 it goes through the aim
 
   float ammo = 0;        ///< or charges of a gadget
   float loadedAmmo = 0;  ///< the part of it in the magazine
@@ -228,7 +229,6 @@ class WeaponController : public Behaviour {
 
   float spreadHeat_ = 0, delayHeat_ = 0, shakeHeat_ = 0;
   float warmedAt_ = -1;  ///< game time
-  Vector2 sweep_{0, 1};  ///< the fan's pitch and yaw
   Vector2 sweepStep_{0.25f, -0.25f};
   int salvoShotsLeft_ = 0;
   float nextSalvoShotTime_ = 0;

@@ -279,9 +279,9 @@ void WeaponController::Spend(const WeaponItem& weapon) {
 
 /// The fan swings to and fro.
 void WeaponController::Sweep() {
-  sweep_ += sweepStep_;
-  if (std::fabs(sweep_.x) > 1) sweepStep_.x = std::copysign(sweepStep_.x, -sweep_.x);
-  if (std::fabs(sweep_.y) > 1) sweepStep_.y = std::copysign(sweepStep_.y, -sweep_.y);
+  sweep += sweepStep_;
+  if (std::fabs(sweep.x) > 1) sweepStep_.x = std::copysign(sweepStep_.x, -sweep.x);
+  if (std::fabs(sweep.y) > 1) sweepStep_.y = std::copysign(sweepStep_.y, -sweep.y);
 }
 
 /// How far one of the shots leaves the aim, as pitch and yaw.
@@ -290,7 +290,7 @@ Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
   const float width = (1 - Mathf::Clamp01(weapon.accuracy - spreadHeat_)) / 2;
   const float degrees = 25 * (1 - (ownerBody ? ownerBody->accuracyBonus : 0));
   const float pitch = Random::Range(-width, width), yaw = Random::Range(-width, width);
-  if (weapon.sweepPattern) return sweep_ * (fan * degrees);
+  if (weapon.sweepPattern) return sweep * (fan * degrees);
   const float pitchSide = MathHelpers::RandomMinusOneOrZero();
   const float yawSide = MathHelpers::RandomMinusOneOrZero();
   return Vector2(pitchSide * fan + pitch, yawSide * fan + yaw) * degrees;

@@ -551,6 +551,21 @@ TEST_F(Ball, FiresItsFansInOneRhythmOnEachDifficulty) {
   }
 }
 
+TEST_F(Ball, SweepsThroughWhoeverStandsStill) {
+  machine->Announce();
+  Fight(5);
+  for (const float away : {8.f, 18.f, 30.f}) {
+    player->motor->SetPosition({0, 0.2f, -away});
+    Begin("Sweep");
+    int hits = 0;
+    for (int frame = 0; frame < 400; ++frame) {
+      Fight(1 / 50.f);
+      hits += player->HealthFraction() < 1;
+    }
+    EXPECT_GT(hits, 1) << away;
+  }
+}
+
 /// Near by it turns loosely for a moment, again and again.
 TEST_F(Ball, LosesItsHoldWhileSomebodyIsNear) {
   const auto driver = machine->GetComponent<PidRotationDriver>();
