@@ -81,7 +81,7 @@ class AudioClip : public Asset {
 
   using TakeList = std::vector<std::shared_ptr<const AudioSamples>>;
 
-  float Length() const;  ///< seconds
+  float Length() const;                        ///< seconds
   float OwnLength() const { return length_; }  ///< seconds, without what rings on in the room
   /// One of its takes; none if it is empty. Music takes much room: it is there while somebody holds
   /// it, and worked out anew the next time.
