@@ -2,7 +2,6 @@
 
 #include <gmock/gmock.h>
 
-#include <functional>
 #include <string>
 
 #include "engine/base/Sort.h"
