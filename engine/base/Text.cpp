@@ -2,6 +2,7 @@
 
 #include <cxxabi.h>
 
+#include <algorithm>
 #include <charconv>
 #include <cmath>
 #include <cstdlib>
@@ -34,6 +35,17 @@ void AppendText(std::string& text, double part) { AppendReal(text, part); }
 void AppendText(std::string& text, float part) { AppendReal(text, part); }
 void AppendText(std::string& text, long long part) { AppendNumber(text, part); }
 void AppendText(std::string& text, unsigned long long part) { AppendNumber(text, part); }
+
+bool IsSameIgnoringCase(char a, char b) {
+  auto lower = [](char letter) {
+    return letter >= 'A' && letter <= 'Z' ? letter - 'A' + 'a' : letter;
+  };
+  return lower(a) == lower(b);
+}
+
+bool IsSameIgnoringCase(std::string_view a, std::string_view b) {
+  return std::ranges::equal(a, b, [](char x, char y) { return IsSameIgnoringCase(x, y); });
+}
 
 std::string TypeName(const std::type_info& type) {
   int status = 0;

@@ -36,6 +36,10 @@ std::string Text(const Parts&... parts) {
   return text;
 }
 
+/// Whether small and capital letters alone tell them apart.
+bool IsSameIgnoringCase(char a, char b);
+bool IsSameIgnoringCase(std::string_view a, std::string_view b);
+
 /// "engine::Transform" as "Transform".
 std::string TypeName(const std::type_info& type);
 

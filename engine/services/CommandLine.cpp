@@ -39,12 +39,6 @@ std::vector<std::string> Words(std::string_view line) {
   return words;
 }
 
-bool IsSame(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(), [](unsigned char x, unsigned char y) {
-    return std::tolower(x) == std::tolower(y);
-  });
-}
-
 /// Something that a word may mean.
 struct Meaning {
   const TypeInfo* type;
@@ -65,7 +59,7 @@ const Entry* FindOwn(const TypeInfo& type, std::vector<Entry> TypeInfo::*list,
   const auto& all = type.*list;
   const std::size_t inherited = type.base ? (type.base->*list).size() : 0;
   for (std::size_t i = all.size(); i-- > inherited;)
-    if (IsSame(all[i].name, name)) return &all[i];
+    if (IsSameIgnoringCase(all[i].name, name)) return &all[i];
   return nullptr;
 }
 
@@ -96,7 +90,7 @@ Meaning Find(std::string_view whole) {
   for (const TypeInfo* type : TypeInfo::All()) {
     if (dot == word.npos) {
       Gather(*type, name, false, meanings);
-    } else if (IsSame(type->name, word.substr(0, dot))) {
+    } else if (IsSameIgnoringCase(type->name, word.substr(0, dot))) {
       for (const TypeInfo* each = type; each && meanings.empty(); each = each->base)
         Gather(*each, name, true, meanings);
       if (!meanings.empty()) meanings[0].type = type;
@@ -119,7 +113,9 @@ Meaning Find(std::string_view whole) {
 bool StandsAt(const Component& component, std::string_view place) {
   if (place.empty()) return true;
   for (const Transform* at = component.transform; at; at = at->Parent().Get())
-    if (IsSame(at->Name(), place) || IsSame(at->Name(), Text(place, "(Clone)"))) return true;
+    if (IsSameIgnoringCase(at->Name(), place) ||
+        IsSameIgnoringCase(at->Name(), Text(place, "(Clone)")))
+      return true;
   return false;
 }
 
@@ -144,9 +140,9 @@ struct Value {
 
 bool IsOn(std::string_view word) {
   for (const char* yes : {"on", "true", "1"})
-    if (IsSame(word, yes)) return true;
+    if (IsSameIgnoringCase(word, yes)) return true;
   for (const char* no : {"off", "false", "0"})
-    if (IsSame(word, no)) return false;
+    if (IsSameIgnoringCase(word, no)) return false;
   Refuse(Text("Expected on or off, not ", word));
 }
 
@@ -256,7 +252,7 @@ void ForEachCommand(Use use) {
 }
 
 bool BeginsWith(std::string_view text, std::string_view begin) {
-  return text.size() >= begin.size() && IsSame(text.substr(0, begin.size()), begin);
+  return text.size() >= begin.size() && IsSameIgnoringCase(text.substr(0, begin.size()), begin);
 }
 
 }  // namespace
@@ -277,7 +273,7 @@ std::vector<std::string> CompleteCommand(std::string_view whole) {
       if (type->IsA(Component::Info()) && !begin.empty()) offer(Text(type->name, "."));
   } else {
     for (const TypeInfo* type : TypeInfo::All()) {
-      if (!IsSame(type->name, begin.substr(0, dot))) continue;
+      if (!IsSameIgnoringCase(type->name, begin.substr(0, dot))) continue;
       for (const Field& field : type->fields) offer(Text(type->name, ".", field.name));
       for (const Field& field : type->statics) offer(Text(type->name, ".", field.name));
       for (const Operation& it : type->operations) offer(Text(type->name, ".", it.name));
@@ -306,7 +302,8 @@ std::vector<std::string> FindCommands(std::string_view letters) {
 Component& FindByClass(std::string_view whole) {
   const auto [place, name] = SplitPlace(whole);
   for (const TypeInfo* type : TypeInfo::All())
-    if (IsSame(type->name, name) && type->IsA(Component::Info())) return FindObject(*type, place);
+    if (IsSameIgnoringCase(type->name, name) && type->IsA(Component::Info()))
+      return FindObject(*type, place);
   Refuse(Text("There is no class ", name, Suggestion(name, Component::Info())));
 }
 

@@ -1,11 +1,11 @@
 #include "engine/services/Console.h"
 
 #include <algorithm>
-#include <cctype>
 #include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/base/Static.h"
+#include "engine/base/Text.h"
 #include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputEvents.h"
@@ -59,9 +59,9 @@ void Console::Complete() {
   if (line_.find(' ') != line_.npos || all.empty()) return;
   std::size_t shared = all.front().size();
   for (const std::string& name : all) {
-    const auto [end, other] = std::mismatch(
-        name.begin(), name.end(), all.front().begin(), all.front().end(),
-        [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); });
+    const auto [end, other] =
+        std::mismatch(name.begin(), name.end(), all.front().begin(), all.front().end(),
+                      [](char a, char b) { return IsSameIgnoringCase(a, b); });
     shared = std::min<std::size_t>(shared, end - name.begin());
   }
   const bool isNews = shared > line_.size();

@@ -31,11 +31,8 @@ bool TextFormat::IsBlank(std::string_view text) {
 }
 
 bool TextFormat::ContainsIgnoreCase(const std::vector<std::string>& list, std::string_view text) {
-  auto lower = [](char c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
-  auto isSame = [&](char a, char b) { return lower(a) == lower(b); };
-  return std::any_of(list.begin(), list.end(), [&](const std::string& element) {
-    return std::equal(element.begin(), element.end(), text.begin(), text.end(), isSame);
-  });
+  return std::any_of(list.begin(), list.end(),
+                     [&](const std::string& element) { return IsSameIgnoringCase(element, text); });
 }
 
 std::string TextFormat::StripMarker(std::string text) {

@@ -1,7 +1,6 @@
 #include "halvorn/core/profiles/TextDataSet.h"
 
 #include <algorithm>
-#include <cctype>
 #include <charconv>
 #include <filesystem>
 #include <sstream>
@@ -86,11 +85,8 @@ bool ParseValue(const Tokens& words, T& value) {
   } else if constexpr (std::is_same_v<T, int>) {
     return Parse(words[0], value);
   } else {
-    std::string word = words[0];
-    std::transform(word.begin(), word.end(), word.begin(),
-                   [](unsigned char letter) { return std::tolower(letter); });
-    value = word == ParameterWords::kTrue;
-    return value || word == ParameterWords::kFalse;
+    value = IsSameIgnoringCase(words[0], ParameterWords::kTrue);
+    return value || IsSameIgnoringCase(words[0], ParameterWords::kFalse);
   }
 }
 

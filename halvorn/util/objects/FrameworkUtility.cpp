@@ -4,13 +4,12 @@
 #include <dlfcn.h>
 #include <execinfo.h>
 
-#include <algorithm>
-#include <cctype>
 #include <cmath>
 #include <cstdlib>
 #include <unordered_set>
 
 #include "engine/base/Random.h"
+#include "engine/base/Text.h"
 #include "engine/input/Input.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/events/NamedEventRegistry.h"
@@ -47,10 +46,8 @@ Ref<Transform> FrameworkUtility::TransformOrParent(Ref<Component> component) {
 }
 
 static bool Matches(const Transform& transform, std::string_view name, bool prefixMatch) {
-  const std::string& own = transform.Name();
-  auto isSame = [](unsigned char a, unsigned char b) { return std::tolower(a) == std::tolower(b); };
-  return own.size() >= name.size() && (prefixMatch || own.size() == name.size()) &&
-         std::equal(name.begin(), name.end(), own.begin(), isSame);
+  const std::string_view own = transform.Name();
+  return IsSameIgnoringCase(prefixMatch ? own.substr(0, name.size()) : own, name);
 }
 
 Ref<Transform> FrameworkUtility::FindChildByName(Ref<Transform> root, std::string_view name,
