@@ -130,7 +130,9 @@ void ReturnPickup::Touch(const Collider& other) {
 void ReturnPickup::Collect() {
   const auto shot = GetComponentInParent<Projectile>();
   if (!controller_ || (shot && shot->Weapon() != controller_->HeldWeapon())) return;
-  controller_->SetAmmo(Mathf::Min(controller_->ammo + 1, controller_->maxAmmo));
+  // Whoever was given more than he can refill keeps it.
+  if (controller_->ammo < controller_->maxAmmo)
+    controller_->SetAmmo(Mathf::Min(controller_->ammo + 1, controller_->maxAmmo));
   if (const auto player = PlayerCharacter::Instance(); player && !collectSound.empty())
     SoundEventManager::PostEvent(collectSound, player->gameObject);
   controller_->ShowReadyCue();
