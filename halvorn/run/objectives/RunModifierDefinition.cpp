@@ -402,7 +402,8 @@ void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) 
   const bool isPicked = broken.nameKey == goal.pickedEntry.nameKey;
   switch (mode) {
     case First:
-      return goal.Settle(isPicked);
+      if (isPicked || IsHisDeed(broken.containerSwitch.Get())) goal.Settle(isPicked);
+      return;
     case Spare:
       if (isPicked && IsHisDeed(broken.containerSwitch.Get())) goal.Fail();
       return;

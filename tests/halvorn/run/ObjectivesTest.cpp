@@ -204,6 +204,7 @@ struct Objective : Arena {
   }
   void LetAGunnerBreakWire() { LetAGunnerBreak(Wire()); }
   void LetAGunnerBreakBell() { LetAGunnerBreak(items[0]); }
+  void ShootBellAfterAGunnerBrokeTheSun() { LetAGunnerBreak(items[2]), ShootBell(); }
   void RunIntoWire() {
     world.Spawn("enemies/wire/wire", {-6, 0, 5}, Quaternion::Euler({0, 90, 0}));
     world.Run(1);
@@ -289,6 +290,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"spared", PLAY(LetAGunnerBreakBell), true},
       {"first", PLAY(ShootBell), true},
       {"first", PLAY(ShootSun), false},
+      {"first", PLAY(ShootBellAfterAGunnerBrokeTheSun), true},
       {"two-at-once", PLAY(ShootBells), true},
       {"two-at-once", PLAY(ShootBellsSlowly), false},
       {"keeper", PLAY(Nothing), true},
