@@ -306,6 +306,7 @@ void PlayerCharacter::PostItemSounds() {
 void PlayerCharacter::ReleaseTriggers() {
   for (const auto& slot : GetOwnSequence())
     if (slot->triggerHeld) slot->DropTrigger();
+  if (jumpAbility) jumpAbility->SpendPress();  // a controller's button confirms, too
 }
 
 }  // namespace halvorn

@@ -47,10 +47,11 @@ int JumpAbility::RefreshJumpLimit() {
 }
 
 void JumpAbility::Update() {
-  if (!InputManager::GetButton(InputActionId::Jump)) pressIsSpent_ = false;
+  const bool isHeld = InputService::GetButton("Jump");  // no page can swallow this answer
+  if (!isHeld) pressIsSpent_ = false;
   if (InputManager::GetButtonDown(InputActionId::Jump)) {
     if (!hub_->LedgeClimb.TryActivate()) hub_->AirJump.TryActivate();
-  } else if (!InputService::GetButton("Jump")) {  // a page that opens can't swallow this answer
+  } else if (!isHeld) {
     hub_->AirJump.TryDeactivate();
   }
   ApplyAirDamping();

@@ -1,5 +1,6 @@
 #include "engine/audio/SoundEngine.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
@@ -100,6 +101,18 @@ TEST_F(Abilities, JumpsAgainForWhoHasHitHisHeadOnlyIfHePressesAnew) {
   Release("Jump");
   Press("Jump");
   EXPECT_GT(Highest(0.2f), 0.4f);
+}
+
+TEST_F(Abilities, JumpForNoPressThatWasMeantForAPage) {
+  player->SetMenuOpen(true);
+  Press("Jump");
+  InputManager::BlockInputFor(0.2f);  // as pages do when they close
+  player->SetMenuOpen(false);
+  EXPECT_LT(Highest(0.6f), 0.1f) << "he still holds the button";
+  Release("Jump");
+  Press("Jump");
+  EXPECT_GT(Highest(0.2f), 0.4f);
+  Release("Jump");
 }
 
 TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
