@@ -120,13 +120,19 @@ TEST_F(BreakApart, FallsOnWhomItHangsOverUntilItGoesHome) {
 TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
   Begin("Grab");
   std::vector<BreakApartState> states;
-  float burnsAt = 0, held = 0, leap = 0;
+  float burnsAt = 0, held = 0, leap = 0, jerk = 0;
   int hits = 0;  // on who stands still
   Vector3 last = walker->transform->Position();
+  const auto hull = walker->head->GetComponent<Renderer>();
+  Vector3 look, turn;  // as they are seen
   for (float now = 0; now < 40 && (now < 2 || walker->state != Idle); now += 1 / 30.f) {
     Step();
     leap = std::max(leap, Vector3::Distance(last, walker->transform->Position()));
     last = walker->transform->Position();
+    const Vector3 ahead = hull->DrawnMatrix().MultiplyVector(Vector3::Forward);
+    const Vector3 turned = ahead - std::exchange(look, ahead);
+    if (walker->state == GrabReturn) jerk = std::max(jerk, (turned - turn).Magnitude());
+    turn = turned;
     if (states.empty() || states.back() != walker->state) states.push_back(walker->state);
     if (walker->state != GrabHold) continue;
     EXPECT_LT(Vector3::Distance(walker->transform->Position(), arena->homePoint->Position()), 0.5f);
@@ -136,6 +142,7 @@ TEST_F(BreakApart, BurnsFromItsHomeAfterALineHasRestedThere) {
   }
   EXPECT_EQ(states, (std::vector{Idle, GrabApproach, GrabHold, GrabReturn, Settle, Idle}));
   EXPECT_LT(leap, 0.7f);  // there and back
+  EXPECT_LT(jerk, 0.01f) << "it trembles as it looks ahead again";
   EXPECT_GT(burnsAt, walker->flapTime + walker->grabOpenTime + 0.5f);
   EXPECT_GE(hits, 5);
   EXPECT_FALSE(walker->beam->IsBurning());

@@ -577,7 +577,7 @@ void BreakApartEnemy::BeginHoverAssault() {
 
 void BreakApartEnemy::BreakOff() {
   if (!IsGrabbing() && !IsHoverAssault()) return;
-  if (state == BreakApartState::GrabHold) TurnHeadBack();
+  if (state == BreakApartState::GrabHold) StartCoroutine(TurnHeadBack());
   EnterIdle();
   beam->SetEnabled(false);
   chaseZone->SetEnabled(false);

@@ -259,7 +259,7 @@ class BreakApartEnemy : public EnemyBase {
   void BeginTravel(float time);
   void TravelTo(const Transform& goal, float time);
   bool HasArrivedAt(const Transform& goal) const;
-  void TurnHeadBack();
+  Routine TurnHeadBack();
 
   void WalkStep();
   bool IsBeyondLegs() const;

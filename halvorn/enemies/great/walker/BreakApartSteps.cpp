@@ -233,7 +233,7 @@ void BreakApartEnemy::GrabHoldStep() {
   if (stateTimer_ <= grabDuration) return;
   state = BreakApartState::GrabReturn;
   beam->SetEnabled(false);
-  TurnHeadBack();
+  StartCoroutine(TurnHeadBack());
   BeginTravel(travelTime);
 }
 
@@ -252,11 +252,16 @@ void BreakApartEnemy::GrabReturnStep() {
   if (HasArrivedAt(*arena_->returnPoint)) BeginSettle();
 }
 
-/// It watched the player; now it looks ahead again.
-void BreakApartEnemy::TurnHeadBack() {
+/// It watched the player; now it looks ahead again. In steps, as it flies: in frames it would
+/// tremble.
+Routine BreakApartEnemy::TurnHeadBack() {
   constexpr float kTime = 1.5f;  // seconds
-  StartCoroutine(TweenUtility::RotateLerpRoutine(head->gameObject, grabAnchor->LocalRotation(),
-                                                 true, false, kTime, Easing::InOutQuad));
+  const Quaternion start = head->LocalRotation(), ahead = grabAnchor->LocalRotation();
+  for (TweenClock clock(kTime, false, Easing::InOutQuad); clock.IsRunning(); clock.Advance()) {
+    head->SetLocalRotation(Quaternion::Slerp(start, ahead, clock.Progress()));
+    co_await FixedStep();
+  }
+  head->SetLocalRotation(ahead);
 }
 
 void BreakApartEnemy::BeginSettle() {
