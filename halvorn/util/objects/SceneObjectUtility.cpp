@@ -2,6 +2,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -115,7 +116,10 @@ Ref<Transform> SceneObjectUtility::CarrierOf(const RaycastHit& ground) {
   const RaycastHit floor = loose && !loose->IsKinematic() && loose->useGravity
                                ? Physics::Raycast(ground.point, Vector3::Down, kDeep, kFirmLayers)
                                : ground;
-  return floor && floor.collider->gameObject->layer == Layer::Platform ? floor.transform : nullptr;
+  if (!floor) return {};
+  const int layer = floor.collider->gameObject->layer;
+  const bool givesWay = layer == Layer::Solid && floor.transform->GetComponent<SmoothMotion>();
+  return layer == Layer::Platform || givesWay ? floor.transform : nullptr;
 }
 
 }  // namespace halvorn
