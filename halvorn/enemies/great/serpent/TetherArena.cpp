@@ -8,13 +8,15 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(SinkingPart, FIELDS(floorHeight, speed, hideObjects, colliderRoot, landSound),
+DESCRIBE(SinkingPart, FIELDS(floorHeight, speed, hideObjects, colliderRoot, landSound, landShake),
          CALLS(StartSinking))
 DESCRIBE(HingeTween,
          FIELDS(hinges, duration, angleA, angleB, angleC, wobbleAmplitude, wobblePeriod),
@@ -39,6 +41,7 @@ void SinkingPart::FixedUpdate() {
   transform->SetLocalPosition(place);
   if (sinking_) return;
   SoundEventManager::PostEvent(landSound, gameObject);
+  if (const auto player = PlayerCharacter::Instance()) player->hub->SmallShake.Send(landShake);
   for (GameObject& object : Alive(hideObjects)) object.SetActive(false);
   if (colliderRoot)
     for (const auto& collider : colliderRoot->GetComponentsInChildren<Collider>())

@@ -14,6 +14,7 @@ class SinkingPart : public Behaviour {
   std::vector<Ref<GameObject>> hideObjects;  ///< gone when it has arrived
   Ref<Transform> colliderRoot;               ///< nothing touches what hangs on it then; may be none
   std::string landSound;                     ///< an event; may be empty
+  float landShake = 0;                       ///< of the player's view
 
   void StartSinking(float metresPerSecond);
 
