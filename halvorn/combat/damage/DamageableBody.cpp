@@ -231,6 +231,8 @@ void DamageableBody::SpawnPieces() {
   const bool isPooled = bool(breakPrefab->GetComponent<PooledObject>());
   const auto pieces = isPooled ? ObjectPool::SpawnAt(breakPrefab, spot.Position(), spot.Rotation())
                                : Instantiate(breakPrefab, spot.Position(), spot.Rotation());
+  Transform& size = *pieces->transform;  // of what they were
+  size.SetLocalScale(Vector3::Scale(size.LocalScale(), spot.LossyScale()));
   const auto whole = GetComponent<TransformPoseSet>(),
              broken = pieces->GetComponent<TransformPoseSet>();
   if (whole && broken) broken->CopyPoseFrom(whole);
