@@ -17,7 +17,7 @@ namespace halvorn {
 
 RECORD(ShowcaseEffect, name, interval, projectile, muzzle, impact, ahead, emits, sound)
 DESCRIBE(EffectShowcaseManager, FIELDS(effects, spawnPoints, shotEmitters),
-         CALLS(Play, Stop, Next, Previous))
+         CALLS(Play, Stop, Next, Previous), MUST_HAVE(effects, spawnPoints))
 
 void EffectShowcaseManager::Choose(int effect) {
   if (effect < 0 || effect >= std::ssize(effects)) return;

@@ -20,7 +20,7 @@ DESCRIBE(ShowcaseCharacter,
          FIELDS(bodyObject, headObject, yawSpeed, pitchSpeed, yawLimits, pitchLimits, simpleAim,
                 animators, superseded),
          MUST_HAVE(bodyObject, headObject))
-DESCRIBE(ShowcaseCharacterInput, FIELDS(characters))
+DESCRIBE(ShowcaseCharacterInput, FIELDS(characters), MUST_HAVE(characters))
 DESCRIBE(ShowcaseTrigger, FIELDS(fires))
 DESCRIBE(ShowcaseAimTrigger, FIELDS(aimedCharacter))
 DESCRIBE(MouseAimTurret, FIELDS(yawPart, pitchPart), MUST_HAVE(yawPart, pitchPart))

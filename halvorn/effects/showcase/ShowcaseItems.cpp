@@ -19,7 +19,7 @@ namespace halvorn {
 DESCRIBE(ShowcaseItemList, FIELDS(extraItems, namePartsToStrip, hideItemsOnInit),
          CALLS(Next, Previous))
 DESCRIBE(ShowcaseItemCycler)
-DESCRIBE(ShowcaseItemPanel, CALLS(ShowNextItem, ShowPreviousItem))
+DESCRIBE(ShowcaseItemPanel, CALLS(ShowNextItem, ShowPreviousItem), NEEDS(ShowcaseItemList))
 DESCRIBE(ShowcaseClickSpawner, FIELDS(spawnLocked), CALLS(PickRandom, DestroyAllSpawned))
 
 void ShowcaseItemList::Start() {

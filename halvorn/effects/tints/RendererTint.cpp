@@ -10,7 +10,7 @@
 namespace halvorn {
 
 DESCRIBE(RendererTint, FIELDS(renderers, propertyNames, targetColours, duration),
-         CALLS(FadeIn, FadeOut, SetColor))
+         CALLS(FadeIn, FadeOut, SetColor), MUST_HAVE(renderers, propertyNames, targetColours))
 
 void RendererTint::CaptureColours() {
   recorded_.clear();

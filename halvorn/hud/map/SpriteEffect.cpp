@@ -14,7 +14,7 @@
 namespace halvorn {
 
 DESCRIBE(SpriteEffect, FIELDS(overlay, extent, gridSize, revealRadius, updateInterval, fillColour),
-         CALLS(SetVisible, BakeTexture, RevealAroundPlayer))
+         CALLS(SetVisible, BakeTexture, RevealAroundPlayer), MUST_HAVE(overlay))
 
 constexpr int kMostCells = 1024;
 
