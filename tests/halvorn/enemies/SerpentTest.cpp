@@ -95,6 +95,18 @@ TEST_F(Serpent, FightsInTheAirThenOnTheGroundAndPaysBeforeItEndsTheLevel) {
   EXPECT_GT(palest, 0.95f);
 }
 
+/// Each of them bursts where he sees it.
+TEST_F(Serpent, LosesNoJointThroughTheFloorAsItEnds) {
+  ASSERT_TRUE(WakeUp());
+  Hurt(1000);
+  ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
+  for (const auto& joint : serpent->allSegments)
+    joint->transform->SetPosition(joint->transform->Position() + Vector3::Up * 8);
+  Hurt(1000);
+  world.Run(0.75f);
+  for (const auto& joint : serpent->allSegments) EXPECT_GT(joint->transform->Position().y, -1);
+}
+
 TEST_F(Serpent, KeepsItsJointsOnTheThreadHoweverFastItFlies) {
   ASSERT_TRUE(WakeUp());
   for (const auto& part : serpent->GetComponentsInChildren<EnemyPart>()) {

@@ -391,7 +391,7 @@ void TetherEnemy::ReportAnchored(Ref<TetherSegment> segment) {
 }
 
 void TetherEnemy::EnterPhaseTwo() {
-  constexpr float kPullGravity = 0.2f, kJointMass = 100;
+  constexpr float kGravity = 0.2f, kJointMass = 100;
   constexpr float kFirm = 1;  // follow fraction; with less the ground would hold them
   phase = 2;
   SoundEventManager::PostEvent(awakeSound, gameObject);
@@ -402,11 +402,12 @@ void TetherEnemy::EnterPhaseTwo() {
   rootSegment->SetFollowFractionForChain(kFirm);
   rootSegment->SetUseGravityForChain(true);
   rootSegment->SetSpringForChain(chainSpring);
-  rootSegment->SetPullGravityForChain(kPullGravity);
+  rootSegment->SetPullGravityForChain(kGravity);
   rootSegment->SetStateForChain(TetherSegmentState::Pull);
   for (std::size_t i = 1; i < allSegments.size(); ++i) {
     TetherSegment& segment = *allSegments[i];
     segment.body->SetMass(kJointMass);
+    segment.dropGravity = kGravity;    // with more it would fall through the floor
     segment.body->continuous = false;  // what is pressed to the ground so hard would stick to it
     segment.body->SetConstraints(Rigidbody::kFreezeNone);
     if (i < phaseTwoBodies.size()) segment.stunnableBody->damageBody = phaseTwoBodies[i];
