@@ -28,13 +28,22 @@ Manners Manners::OfClumsyOne(RandomStream& dice) {
   return manners;
 }
 
+void Manners::Startle() {
+  constexpr float kShaken = 4;  // seconds
+  if (Time::time > calmAt_) wakesAt_ = Time::time + dodgesAfter;
+  calmAt_ = Time::time + kShaken;
+}
+
 void Manners::Feel(RandomStream& dice) {
-  if (hesitatesFor + standsFor + forgetsFor + looksAwayFor == 0 || Time::time < nextMind_) return;
-  nextMind_ = Time::time + dice.Range(0.6f, 1.4f);
-  hesitates = dice.value() < hesitatesFor;
-  stands = dice.value() < standsFor;
-  forgets = dice.value() < forgetsFor;
-  looksAway = dice.value() < looksAwayFor;
+  if (hesitatesFor + standsFor + forgetsFor + looksAwayFor == 0) return;
+  if (Time::time >= nextMind_) {
+    nextMind_ = Time::time + dice.Range(0.6f, 1.4f);
+    hesitates = dice.value() < hesitatesFor;
+    stands = dice.value() < standsFor;
+    forgets = dice.value() < forgetsFor;
+    looksAway = dice.value() < looksAwayFor;
+  }
+  if (Time::time > wakesAt_ && Time::time < calmAt_) hesitates = stands = false;
 }
 
 }  // namespace halvorn

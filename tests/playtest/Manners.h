@@ -14,6 +14,8 @@ struct Manners {
 
   /// He is of another mind every second or so; to be called in each frame.
   void Feel(RandomStream& dice);
+  /// He is hurt: a moment later he walks on, until he has been left alone for a while.
+  void Startle();
 
   float aimsAside = 0;       ///< degrees
   float turns = 1;           ///< as quickly as a practised hand
@@ -33,7 +35,8 @@ struct Manners {
   bool hesitates = false, stands = false, forgets = false, looksAway = false;
 
  private:
-  float nextMind_ = 0;  ///< game time
+  float nextMind_ = 0;              ///< game time
+  float wakesAt_ = 0, calmAt_ = 0;  ///< the same; between them he stands nowhere
 };
 
 }  // namespace halvorn

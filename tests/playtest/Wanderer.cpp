@@ -7,6 +7,7 @@
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Room.h"
@@ -212,6 +213,8 @@ void Wanderer::Choose() {
 // ---- In a level --------------------------------------------------------------------------------
 
 void Wanderer::PlayLevel() {
+  const float attack = Player().damageHandler->lastAttackTime;
+  if (std::exchange(lastAttack_, attack) != attack) manners_.Startle();
   manners_.Feel(dice_);
   const auto room = Player().GetCurrentRoom();
   if (room != wayFrom_ && (room || Player().outOfPlay)) {

@@ -146,14 +146,14 @@ class Wanderer {
   std::map<Ref<StunnableBody>, float> leastHealth_;  ///< that he has seen each foe with
   float nextLook_ = 0;
   float heedsFoeFrom_ = 0;           ///< game time
+  float lastAttack_ = 0;             ///< on him; game time
   float health_ = 1, hurtAt_ = -10;  ///< the player's when he last looked; game time
   float sight_ = 0;  ///< metres from which he wants to see his foe; less when he misses
   std::size_t foesLeft_ = 0;
   int keys_ = 0;
   Vector3 miss_, lastSpot_;
   float sideways_ = 1, nextTurn_ = 0;
-  bool inDanger_ = false;
-  float dodgesFrom_ = 0;  ///< game time
+  float mindsUntil_ = 0, dodgesFrom_ = 0;  ///< game time; a danger, and when he runs from it
 
   Vector3 lastPlace_;
   float lastPlaceTime_ = 0;

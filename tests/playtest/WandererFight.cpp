@@ -302,17 +302,19 @@ void Wanderer::RunTo(Vector3 place) {
     hands_.Tap(KeyCode::LeftShift, 2.5f);
 }
 
-/// He sees what comes a moment late, and now and then not at all.
+/// He sees what comes a moment late, and now and then not at all. What he has seen he minds until
+/// it is over: he doesn't walk back into its way.
 Vector3 Wanderer::Dodge() {
+  constexpr float kMinds = 1.5f;  // seconds
   const Vector3 way = WayOutOfDanger(Feet());
-  const bool isNew = way != Vector3::Zero && !inDanger_;
-  inDanger_ = way != Vector3::Zero;
-  if (isNew) {
+  if (way == Vector3::Zero) return way;
+  if (Time::time > mindsUntil_) {
     const bool overlooks = dice_.value() < manners_.overlooks;
     dodgesFrom_ = Time::time +
                   (overlooks ? 2 : dice_.Range(manners_.dodgesAfter, manners_.dodgesAfter + 0.4f));
   }
-  return inDanger_ && Time::time >= dodgesFrom_ ? WayRound(way) : Vector3::Zero;
+  mindsUntil_ = Time::time + kMinds;
+  return Time::time >= dodgesFrom_ ? WayRound(way) : Vector3::Zero;
 }
 
 /// Goes nearer and nearer to a foe he doesn't hit. On his way to one he heeds no other, or he might
