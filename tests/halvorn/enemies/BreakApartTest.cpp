@@ -238,6 +238,8 @@ TEST_F(BreakApart, ShutsItsHallBehindWhoeverIsInsideAndOpensItAtItsDeath) {
   world.Run(3);
   EXPECT_TRUE(arena->door->atB);
 
+  world.Create<SoundEventManager>();
+  SoundCapture sounds;
   world.Create<Room>({0, 0, -100})->moduleVolume.size = ModuleSize::Large;
   player->motor->SetPosition({0, 0.1f, -90});  // he got out after all
   world.Run(3);
@@ -253,6 +255,7 @@ TEST_F(BreakApart, ShutsItsHallBehindWhoeverIsInsideAndOpensItAtItsDeath) {
   arena->SetDoorShut(true);
   world.Run(3);
   EXPECT_FALSE(arena->door->atB);
+  EXPECT_EQ(std::ranges::count(sounds.Events(), "Walker_Gates"), 3);
 }
 
 /// First its legs bear it once more.

@@ -13,6 +13,7 @@
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -22,7 +23,7 @@ namespace halvorn {
 
 DESCRIBE(BreakApartArena, FIELDS(homePoint, returnPoint, aimHeightRef, floorRef, riseHeightRef,
                                  ceilingRef, limbHeightRef, candidatePoints, cornerA, cornerB,
-                                 boxCornerA, boxCornerB, startHidden, door))
+                                 boxCornerA, boxCornerB, startHidden, door, doorSound))
 DESCRIBE(BreakApartDeathSequence,
          FIELDS(poseKeeper, triggerEffectPoints, destroyListB, destroyListA, disableAtTrigger,
                 pieceGroup1, pieceGroup2, pieceGroup3, pieceGroup4, pieceGroup5, pieceGroup6,
@@ -70,6 +71,8 @@ static bool IsNextDoor(const BreakApartArena& arena, const PlayerCharacter& play
 void BreakApartArena::Update() {
   constexpr float kInside = 52;  // metres from its middle
   const auto player = PlayerCharacter::Instance();
+  if (door && std::exchange(wasShut_, isShut_) != isShut_)
+    SoundEventManager::PostEvent(doorSound, door->gameObject);
   if (!isToShut_ || !door || !player) return;
   if (isShut_) {
     if (!IsNextDoor(*this, *player)) return;

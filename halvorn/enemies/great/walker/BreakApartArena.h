@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <string>
 #include <vector>
 
 #include "halvorn/enemies/great/EnemyArena.h"
@@ -33,6 +34,7 @@ class BreakApartArena : public EnemyArena {
   Ref<Transform> boxCornerA, boxCornerB;        ///< of the air through which it chases lights
   Ref<GameObject> startHidden;                  ///< gone as soon as there is a walker; may be none
   Ref<LocalSlideMover> door;                    ///< open at its height A; may be none
+  std::string doorSound;                        ///< an event, as it sets off either way
 
   /// The one whose middle is nearest.
   static Ref<BreakApartArena> Around(Vector3 place);
@@ -48,7 +50,7 @@ class BreakApartArena : public EnemyArena {
   void Update() override;
 
  private:
-  bool isToShut_ = false, isShut_ = false;
+  bool isToShut_ = false, isShut_ = false, wasShut_ = false;
 
   TYPE(BreakApartArena, EnemyArena)
 };
