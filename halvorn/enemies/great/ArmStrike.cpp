@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
@@ -21,7 +22,7 @@
 namespace halvorn {
 
 DESCRIBE(ArmStrike,
-         FIELDS(arm, height, glow, sting, spark, hull, coils, nearest, farthest, wakeDistance,
+         FIELDS(arm, height, glow, sting, spark, hum, hull, coils, nearest, farthest, wakeDistance,
                 warnTime, sweepTime, restTime, coilTime, warnSound, strikeSound, coilSound),
          MUST_HAVE(arm))
 
@@ -50,10 +51,14 @@ void ArmStrike::SetCoiled(bool on) {
   if (on) SoundEventManager::PostEvent(coilSound, gameObject);
 }
 
-void ArmStrike::OnEnable() { Enter(State::Above, restTime / ActorTuning::Pace()); }
+void ArmStrike::OnEnable() {
+  if (hum) hum->mute = false;
+  Enter(State::Above, restTime / ActorTuning::Pace());
+}
 
 /// A stun leaves it where it is, and harmless.
 void ArmStrike::FallStill() {
+  if (hum) hum->mute = true;
   if (sting) sting->SetEnabled(false);
   if (spark) spark->SetActive(false);
   SetGlowing(false);

@@ -6,8 +6,9 @@
 #include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
+class AudioSource;
 class Collider;
-}
+}  // namespace engine
 
 namespace halvorn {
 
@@ -27,6 +28,7 @@ class ArmStrike : public StunPart {
   Ref<RendererTint> glow;           ///< fades in before it comes down
   Ref<Behaviour> sting;             ///< hurts; on while it is down
   Ref<GameObject> spark;            ///< runs down the arm while it warns; may be none
+  Ref<AudioSource> hum;             ///< of its arm; may be none
   std::vector<Ref<Collider>> hull;  ///< of its arm; off while it is down, or it would shove people
 
   Ref<DamageableBody> coils;  ///< whose it is; none if it doesn't coil up

@@ -1,3 +1,4 @@
+#include "engine/audio/AudioSource.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -26,6 +27,16 @@ TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
   player->motor->SetPosition({0, 0, 4.6f});  // nor does it reach its own foot
   world.Run(5);
   EXPECT_FALSE(IsHurt());
+}
+
+TEST_F(Lash, HumsUnlessItIsStunned) {
+  const auto hums = [&] { return lash->hum->isPlaying() && !lash->hum->mute; };
+  EXPECT_TRUE(hums());
+  lash->GetComponent<StunnableBody>()->StunFor(1);
+  world.Run(0.5f);
+  EXPECT_FALSE(hums());
+  world.Run(1);
+  EXPECT_TRUE(hums());
 }
 
 TEST_F(Lash, CoilsUpForWhoHurtsItFromAfar) {
