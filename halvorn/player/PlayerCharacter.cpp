@@ -203,7 +203,8 @@ void PlayerCharacter::PlaceViewModel() {
   float z = degrees == 80 ? 0.07f : 0.25f - (std::min(degrees, kWide) - 60) * 0.01f;
   if (degrees > kWide) z = (kHeld + z) / std::tan(degrees / 2 * Mathf::kDeg2Rad) - kHeld;
   const float narrow = mainCamera ? Mathf::Max(0.f, 16 / 9.f / mainCamera->aspect() - 1) : 0;
-  const Vector3 place{0, -0.26f * narrow, z};
+  constexpr float kOut = 0.55f;  // metres, out of the picture
+  const Vector3 place{0, -0.26f * narrow - kOut * handsLowered, z};
   if (viewModelHolder->LocalPosition() != place) viewModelHolder->SetLocalPosition(place);
 }
 

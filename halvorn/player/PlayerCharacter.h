@@ -88,10 +88,11 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   bool cameraDetached = false;  ///< something else moves his eye
   bool viewLocked = false;      ///< he can't look about
   bool weaponsDisabled = false;
-  bool noiseSuppressed = false;        ///< nobody hears him
-  float mapRevealFactor = 1;           ///< on how far around him the map uncovers itself
-  float noiseReduction = 0;            ///< 0 to 1 of his noises; below 0 they grow
-  bool areaEffectRequested = false;    ///< set in each frame by what he stands in
+  float handsLowered = 0;            ///< 0 to 1, out of the picture, for a page that needs the room
+  bool noiseSuppressed = false;      ///< nobody hears him
+  float mapRevealFactor = 1;         ///< on how far around him the map uncovers itself
+  float noiseReduction = 0;          ///< 0 to 1 of his noises; below 0 they grow
+  bool areaEffectRequested = false;  ///< set in each frame by what he stands in
   bool rerollStandsRequested = false;  ///< the stands offer something new when the next run begins
   double protectionWindowEnd = 0;      ///< real time; his last stand, in slow motion. 0 for none
   bool lethalProtectionUsed = false;   ///< the next deadly hit kills

@@ -112,7 +112,6 @@ void ScrollMenuScreen::Close() {
   if (!std::exchange(open_, false)) return;
   slotMode_ = listMode_ = leadsToMenu = false;
   FirstEncounterTracker::SetSilence(this, false);
-  ShowHands(true);
   PanelPage::Close();
 }
 
@@ -129,20 +128,24 @@ void ScrollMenuScreen::ShowPage() { group->SetAlpha(1); }
 void ScrollMenuScreen::ShowModel(bool shown) {
   SceneObjectUtility::SetLayerRecursive(modelObject->gameObject, shown ? shownLayer : hiddenLayer);
   modelCamera->SetEnabled(shown);
-  ShowHands(!shown);
+  if (!shown) LowerHands(0);
 }
 
-void ScrollMenuScreen::ShowHands(bool shown) {
+void ScrollMenuScreen::LowerHands(float part) {
   const auto player = PlayerCharacter::Instance();
-  if (player && player->overlayCamera) player->overlayCamera->SetEnabled(shown);
+  if (!player || !player->overlayCamera) return;
+  player->handsLowered = part;
+  player->overlayCamera->SetEnabled(part < 1);
 }
 
 /// He comes and goes with the page, from the other side; faster as he goes, for one plays again.
+/// What he holds makes room for him.
 void ScrollMenuScreen::SlideModel() {
   constexpr float kAway = 4.5f;  // metres: out of any picture
   const float alpha = group->Alpha();
   const float way = open_ ? TweenUtility::EaseOutBack(alpha, 0, 1, 1) : alpha * alpha * alpha;
   modelObject->SetLocalPosition(modelHome_ + Vector3::Right * (kAway * (1 - way)));
+  if (modelCamera->enabled()) LowerHands(alpha * alpha);
 }
 
 void ScrollMenuScreen::RefreshSlots() {

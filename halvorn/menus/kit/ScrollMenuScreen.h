@@ -76,7 +76,7 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
 
  private:
   void ShowModel(bool shown);
-  static void ShowHands(bool shown);
+  static void LowerHands(float part);
   void SlideModel();
   void LeaveList();
   void RefreshDevice();

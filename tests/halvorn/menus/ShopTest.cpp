@@ -12,6 +12,7 @@
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
@@ -888,6 +889,31 @@ TEST_F(ShopTest, LetsHimSetOffWhatHePlacedBeforeHeLookedAtIt) {
   choose(KeyCode::DownArrow);
   EXPECT_EQ(place->heldItem, base.Item("pigeon"));
   EXPECT_EQ(placed(), 0) << "it would lie there for ever";
+}
+
+TEST_F(ShopTest, LowersWhatHeHoldsBeforeWhatHeCarriesIsShown) {
+  ShopVisit game;
+  game.BeginLevel();
+  game.world.Run(0.5f);
+  const Transform& hands = *game.Player().viewModelHolder;
+  const auto page = ScrollMenuScreen::Instance();
+  const float before = hands.LocalPosition().y;
+  float greatest = 0, last = before;  // step, while it can be seen
+  const auto watch = [&] {
+    for (int i = 0; i < 40; ++i, last = hands.LocalPosition().y) {
+      game.world.Step();
+      greatest = std::max(greatest, std::abs(hands.LocalPosition().y - last));
+    }
+  };
+  page->OpenPage();
+  watch();
+  EXPECT_FALSE(game.Player().overlayCamera->enabled());
+  EXPECT_LT(last, before - 0.5f);
+  page->Back();
+  watch();
+  EXPECT_TRUE(game.Player().overlayCamera->enabled());
+  EXPECT_EQ(last, before);
+  EXPECT_LT(greatest, 0.1f);
 }
 
 TEST_F(ShopTest, ShowsAllThatAnybodyCanCarry) {
