@@ -176,7 +176,7 @@ bool Wanderer::Fight() {
   hasFarToGo_ = walksThere_ && way.Magnitude() > kNearSight + 1;
   Fire(left < 4 / manners_.turns);
   hands_.Hold(KeyCode::Space,
-              (!manners_.forgets && ComesAHoop(Feet())) || Time::time < struggleUntil_);
+              (!manners_.looksAway && ComesAHoop(Feet())) || Time::time < struggleUntil_);
   if (const Vector3 aside = Dodge(); aside != Vector3::Zero)
     hands_.Walk(aside);
   else if (HidesFrom(*foe_, spot))
