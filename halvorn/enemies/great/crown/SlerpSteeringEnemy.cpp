@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
@@ -328,6 +329,7 @@ static void Shed(GameObject& piece, Vector3 middle) {
   constexpr float kLies = 6, kSpeed = 6, kLift = 4;  // seconds, metres a second
   piece.transform->SetParent(nullptr, true);
   LayerUtility::SetLayerRecursive(piece, Layer::Debris, true);
+  piece.AddComponent<SmoothMotion>();
   const auto body = piece.AddComponent<Rigidbody>();
   body->SetVelocity((piece.transform->Position() - middle).Normalized() * kSpeed +
                     Vector3::Up * kLift);
