@@ -55,7 +55,7 @@ struct MainModule {
   float startDelay = 0;
   ValueRange startLifetime = 5;  ///< seconds
   ValueRange startSpeed = 5;     ///< metres a second, the way the shape points
-  ValueRange startSize = 1;      ///< metres
+  ValueRange startSize = 1;      ///< metres, however large the object is scaled
   ValueRange startRotation;      ///< degrees
   ColorRange startColor;
   float gravityModifier = 0;  ///< 1 falls like a stone, -1 rises
