@@ -128,6 +128,25 @@ TEST_F(Chandelier, DriftsWithOpenPetalsUntilADiscBreaks) {
 }
 
 /// The ways in lie higher than its turret hangs, and their edge took what it fired.
+/// On slow screens they trembled.
+TEST_F(Chandelier, LiftsItsPetalsEvenly) {
+  WakeUp();
+  const auto petal = crown->GetComponentInChildren<HingedFlap>()->flapB->GetComponent<Renderer>();
+  frame = 1 / 20.f;
+  Begin("Run");
+  float jerk = 0;
+  Vector3 look = petal->DrawnMatrix().MultiplyVector(Vector3::Down), turn;
+  RunUntil(
+      [&] {
+        const Vector3 now = petal->DrawnMatrix().MultiplyVector(Vector3::Down);
+        const Vector3 turned = now - std::exchange(look, now);
+        jerk = std::max(jerk, (turned - std::exchange(turn, turned)).Magnitude());
+        return false;
+      },
+      9);
+  EXPECT_LT(jerk, 0.18f);
+}
+
 TEST_F(Chandelier, FiresOverTheEdgeAtWhoeverStandsInACorner) {
   WakeUp();
   for (const float side : {-1.f, 1.f}) {
