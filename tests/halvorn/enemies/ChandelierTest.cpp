@@ -127,7 +127,6 @@ TEST_F(Chandelier, DriftsWithOpenPetalsUntilADiscBreaks) {
   EXPECT_NEAR(crown->HealthFraction(), 2 / 3.f, 0.01f);
 }
 
-/// The ways in lie higher than its turret hangs, and their edge took what it fired.
 /// On slow screens they trembled.
 TEST_F(Chandelier, LiftsItsPetalsEvenly) {
   WakeUp();
@@ -147,6 +146,7 @@ TEST_F(Chandelier, LiftsItsPetalsEvenly) {
   EXPECT_LT(jerk, 0.18f);
 }
 
+/// The ways in lie higher than its turret hangs, and their edge took what it fired.
 TEST_F(Chandelier, FiresOverTheEdgeAtWhoeverStandsInACorner) {
   WakeUp();
   for (const float side : {-1.f, 1.f}) {
