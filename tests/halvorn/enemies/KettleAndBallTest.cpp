@@ -23,6 +23,7 @@
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -564,6 +565,27 @@ TEST_F(Ball, SweepsThroughWhoeverStandsStill) {
     }
     EXPECT_GT(hits, 1) << away;
   }
+}
+
+/// They were faster than he runs, and all three met him.
+TEST_F(Ball, SeedsMissWhoeverWalksRoundIt) {
+  constexpr float kAway = 20;  // metres
+  machine->Announce();
+  Fight(5);
+  const auto off = [&] {
+    return SpatialMath::Flatten(Position() - machine->transform->Position());
+  };
+  player->motor->SetPosition(Position() + off().Normalized() * (kAway - off().Magnitude()));
+  player->cameraRig->SnapRotation({0, 0});
+  Begin("Seeds");
+  for (float now = 0; now < 7; now += 1 / 50.f) {
+    const Vector3 out = off().Normalized();
+    const Vector3 way = Vector3::Cross(Vector3::Up, out) + out * ((kAway - off().Magnitude()) / 4);
+    InputEvents::SetAction("MoveX", way.Normalized().x);
+    InputEvents::SetAction("MoveY", way.Normalized().z);
+    world.Step(1 / 50.f);
+  }
+  EXPECT_GT(player->HealthFraction(), 0.93f);  // one of them may
 }
 
 /// Near by it turns loosely for a moment, again and again.
