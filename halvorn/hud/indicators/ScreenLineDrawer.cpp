@@ -64,8 +64,9 @@ void ScreenLineDrawer::Add(std::span<const Vector2> points, Color colour, bool i
 /// Those that can't be drawn now are gone: they belong to their frame.
 void ScreenLineDrawer::OnPostRender() {
   const auto player = PlayerCharacter::Instance();
+  const bool isNew = Time::frameCount <= frame_ + 1;  // frames without a picture may lie between
   const bool isDrawn =
-      Time::timeScale != 0 && player && !player->IsDead() && !CheatCommands::IsHudHidden();
+      isNew && Time::timeScale != 0 && player && !player->IsDead() && !CheatCommands::IsHudHidden();
   if (isDrawn && !batches_.empty() && material_->SetPass(0)) {
     GL::PushMatrix();
     GL::LoadOrtho();
