@@ -28,8 +28,8 @@ struct Manners {
   float overlooks = 0.2f;         ///< part of such dangers that he never notices
   float hesitatesFor = 0;         ///< part of the time that he stands and does nothing
   float standsFor = 0;            ///< part of the time that he stands still to aim
-  float forgetsFor = 0;    ///< part of the time that he knows neither dash nor gadget, nor jumps
-  float looksAwayFor = 0;  ///< part of the time that he walks into whatever is there
+  float forgetsFor = 0;           ///< part of the time that he knows neither dash nor gadget
+  float looksAwayFor = 0;  ///< part of the time that he walks into whatever is there, hoops too
 
   // His mind, now.
   bool hesitates = false, stands = false, forgets = false, looksAway = false;
