@@ -67,7 +67,6 @@ void PlayerCharacter::SetMenuOpen(bool open) {
   RefreshControl();
   if (const auto pause = PauseController::Instance())
     open ? pause->AddPauser(this) : pause->RemovePauser(this);
-  if (!open) ReleaseTriggers();
 }
 
 // ---- His eye -----------------------------------------------------------------------------------

@@ -70,7 +70,9 @@ void PauseController::Apply() {
   if (scale == 0 || isPaused) Time::timeScale = 0;  // what has loaded meanwhile lets it go on
   if (scale == 0 || !pausers_.empty()) return;
   if (IsPlayerPaused()) {
-    PlayerCharacter::Instance()->hub->Paused.Set(false);
+    const auto player = PlayerCharacter::Instance();
+    player->hub->Paused.Set(false);
+    player->ReleaseTriggers();  // what he still presses was meant for what has paused him
     if (GameSettings::Debug().logPlayer) Log::Info("The player goes on");
   }
   TimeScaleUtility::SetPaused(false);  // the player who paused it may be gone

@@ -70,7 +70,7 @@ void JumpAbility::ApplyAirDamping() {
 bool JumpAbility::CanStart_AirJump() {
   const auto player = PlayerCharacter::Instance();
   if (player && (player->outOfPlay || player->keepDefaultJumpLimit)) return false;
-  if (!buttonReleased_ || remainingJumps_ < 1 || motor_->Grounded() || climbing_) return false;
+  if (!CanStart_Jump() || remainingJumps_ < 1 || motor_->Grounded() || climbing_) return false;
   if (hub_->Jump.IsActive() || hub_->Jump.TryActivate(false)) return false;
   return hub_->AirJumpAllowed.Ask();
 }

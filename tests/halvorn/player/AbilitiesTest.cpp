@@ -104,15 +104,21 @@ TEST_F(Abilities, JumpsAgainForWhoHasHitHisHeadOnlyIfHePressesAnew) {
 }
 
 TEST_F(Abilities, JumpForNoPressThatWasMeantForAPage) {
-  player->SetMenuOpen(true);
-  Press("Jump");
-  InputManager::BlockInputFor(0.2f);  // as pages do when they close
-  player->SetMenuOpen(false);
-  EXPECT_LT(Highest(0.6f), 0.1f) << "he still holds the button";
-  Release("Jump");
-  Press("Jump");
-  EXPECT_GT(Highest(0.2f), 0.4f);
-  Release("Jump");
+  const auto pause = PauseController::Instance();
+  for (const bool isCaption : {false, true}) {  // that waits for him
+    SCOPED_TRACE(isCaption);
+    isCaption ? pause->AddPauser(level) : player->SetMenuOpen(true);
+    world.Step();
+    Press("Jump");
+    if (!isCaption) InputManager::BlockInputFor(0.2f);  // as pages do when they close
+    isCaption ? pause->RemovePauser(level) : player->SetMenuOpen(false);
+    EXPECT_LT(Highest(0.6f), 0.1f) << "he still holds the button";
+    Release("Jump");
+    Press("Jump");
+    EXPECT_GT(Highest(0.2f), 0.4f);
+    Release("Jump");
+    world.Run(1);
+  }
 }
 
 TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
