@@ -120,6 +120,19 @@ TEST_F(HeldWeapon, StaysInTheHandAsItStrikes) {
     }
 }
 
+TEST_F(HeldWeapon, SwingsWithEachCutThoughItIsHurried) {
+  slot->Equip(Resources::Load<WeaponItem>("weapons/shrike"));
+  player->body->fireRateBonus = 0.25f;
+  world.Run(2);
+  home = Place();
+  for (int cut = 0; cut < 4; ++cut) {
+    InputEvents::SetAction("Fire1");
+    world.Step();
+    InputEvents::SetAction("Fire1", 0);
+    EXPECT_GT(SwingWithin(0.365f), 0.15f) << cut;  // as long as it rests
+  }
+}
+
 /// He has raised it, and reaches for a lever.
 TEST_F(HeldWeapon, StrikesNothingWhileHisHandsAreNeeded) {
   const auto box = Box({0, 1.5f, 1.9f}, {3, 3, 1})->gameObject;
