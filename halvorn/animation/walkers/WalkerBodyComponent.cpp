@@ -240,8 +240,10 @@ void WalkerBodyComponent::Rise(float seconds) {
   walker.Reset();
   TurnLegs(0);
   // It begins with its feet where they lie: a limp leg is one that the limb could have bent.
-  for (std::size_t i = 0; i < handles_.size(); ++i)
+  for (std::size_t i = 0; i < handles_.size(); ++i) {
+    handles_[i]->needsReset = false;  // though it may have been asleep
     walker.legs[i]->GoOnFrom(handles_[i]->TakePose());
+  }
 }
 
 void WalkerBodyComponent::OnDrawGizmos() {

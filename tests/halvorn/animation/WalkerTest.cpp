@@ -364,6 +364,12 @@ TEST_F(WalkerTest, GathersItsLegsWithoutThrowingItsKneesAbout) {
     std::vector<Ref<SegmentRig>> legs;
     for (const auto& handle : walker->LegHandles())
       legs.push_back(handle->GetComponent<SegmentRig>());
+    if (const auto sleeper = object->GetComponent<StunnableBody>(); sleeper && i % 2) {
+      world.Run(0.4f);
+      sleeper->Sleep();  // he has left the room
+      world.Step();
+      sleeper->Wake();
+    }
     std::vector<Vector3> before(legs.size());
     for (int step = 0; step < 600 && !fall->IsUp(); ++step) {
       const bool lay = fall->IsLimp();
