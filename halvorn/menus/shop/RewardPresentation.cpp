@@ -6,6 +6,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/Canvas.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/movers/CurveTween.h"
@@ -21,6 +22,7 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -42,8 +44,8 @@ void RewardPresentation::Start() {
 
 void RewardPresentation::Open() {
   PanelPage::Open();
-  Rebuild();
   isOpen_ = true;
+  Rebuild();
   PlayerCharacter::Instance()->UsePresentedView();
   HudManager::Instance()->ShowSidePanel(0.15f);
   HudManager::Instance()->ShowCoins(kCoinsFade);
@@ -60,17 +62,16 @@ void RewardPresentation::Leave() {
   PlayerCharacter::Instance()->ReleaseCameraZoom();
   isOpen_ = false;
   if (closeTween) closeTween->Play();
-  ClearPreview();
   HudManager::Instance()->HideSidePanel(0.15f);
   HudManager::Instance()->HideCoins(kCoinsFade);
-  placeholder->SetActive(false);
   // Not before: it would lie over the price.
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->shop);
 }
 
 void RewardPresentation::Update() {
   if (isOpen_ && IsCurrent()) HandleButtons();
-  ShowHold();
+  popped_ = std::min(popped_ + Time::unscaledDeltaTime / popDuration, 1.f);
+  PlacePreview();
 }
 
 void RewardPresentation::HandleButtons() {
@@ -79,7 +80,7 @@ void RewardPresentation::HandleButtons() {
   const auto isMeant = [&](bool isAsked) {
     if (!isAsked) return false;
     detailPanel->CancelHold();
-    StopPop();
+    popped_ = 1;
     return true;
   };
   if (isMeant(InputManager::GetStep(NavigateDown) || wheel < 0))
@@ -114,8 +115,8 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
   for (const auto& pedestal : {weaponPedestal, otherPedestal})
     pedestal->gameObject->SetActive(!isHidden);
   preview_ = Instantiate(prefab, isHidden ? Ref(placeholder->transform) : PedestalFor(item));
-  preview_->transform->SetLocalPosition(Vector3::Zero);
   preview_->transform->SetLocalRotation(Quaternion::Identity);
+  PlacePreview();
   SceneObjectUtility::SetLayerRecursive(preview_, 0);
   if (const auto view = preview_->GetComponent<ItemViewModel>()) {
     if (isHidden) {
@@ -134,35 +135,29 @@ void RewardPresentation::ShowPreview(Ref<ContentDefinition> item) {
 }
 
 void RewardPresentation::ClearPreview() {
-  StopPop();
+  popped_ = 1;
   HierarchyUtility::DestroyUnseen(std::exchange(preview_, {}));
+  if (placeholder) placeholder->SetActive(false);
 }
 
-void RewardPresentation::ShowHold() {
-  if (!preview_ || popRoutine_ || !detailPanel->NotYetInRun()) return;
-  const float part = detailPanel->HoldProgress();
-  preview_->transform->SetLocalScale(Vector3::One * (1 - kShrink * part));
-  preview_->transform->SetLocalPosition(tremble_.insideUnitSphere() * kShrink * part * kTremble);
+/// It comes and goes with the page, as the coin in its place goes and comes.
+void RewardPresentation::PlacePreview() {
+  if (!preview_) return;
+  float size = TweenUtility::EaseOutBack(group->Alpha(), 0, 1, 1);
+  float shrunk = 0;
+  if (popped_ < 1)
+    size *= popCurve.Evaluate(popped_);
+  else if (detailPanel->NotYetInRun())
+    shrunk = kShrink * detailPanel->HoldProgress();
+  preview_->transform->SetLocalScale(Vector3::One * (size * (1 - shrunk)));
+  preview_->transform->SetLocalPosition(tremble_.insideUnitSphere() * shrunk * kTremble);
 }
 
 void RewardPresentation::OnPurchased() {
   if (!preview_) return;
-  preview_->transform->SetLocalPosition(Vector3::Zero);
+  popped_ = 0;
+  PlacePreview();
   Instantiate(purchaseEffectPrefab, preview_->transform->Position(), Quaternion::Identity);
-  popRoutine_ = StartCoroutine(Pop());
-}
-
-Routine RewardPresentation::Pop() {
-  for (float part = 0; preview_ && part < 1;) {
-    part = std::min(part + Time::unscaledDeltaTime / popDuration, 1.f);
-    preview_->transform->SetLocalScale(Vector3::One * popCurve.Evaluate(part));
-    co_await NextFrame();
-  }
-}
-
-void RewardPresentation::StopPop() {
-  StopCoroutine(std::exchange(popRoutine_, {}));
-  if (preview_) preview_->transform->SetLocalScale(Vector3::One);
 }
 
 }  // namespace halvorn

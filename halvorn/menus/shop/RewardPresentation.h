@@ -39,17 +39,16 @@ class RewardPresentation : public PanelPage<RewardPresentation> {
   void Leave() override;
   void Start() override;
   void Update() override;
+  void OnDisable() override { ClearPreview(); }
 
  private:
   void HandleButtons();
-  void ShowHold();
+  void PlacePreview();
   void OnPurchased();
-  void StopPop();
-  Routine Pop();
 
   bool isOpen_ = false;
   Ref<GameObject> preview_;
-  RoutineHandle popRoutine_;
+  float popped_ = 1;  ///< 0 to 1, since it was bought
   RandomStream tremble_;
 
   TYPE(RewardPresentation, PanelPage)

@@ -490,6 +490,36 @@ TEST_F(ShopTest, AllPagesCanBeUsedWithTheMouseAlone) {
   EXPECT_FALSE(ScrollMenuScreen::IsOpen());
 }
 
+TEST_F(ShopTest, LetsWhatItOffersComeAndGoLikeTheCoinInItsPlace) {
+  ShopVisit base;
+  const auto shop = RewardPresentation::Instance();
+  const auto size = [&] {
+    for (const auto& stand :
+         {shop->weaponPedestal, shop->otherPedestal, Ref(shop->placeholder->transform)})
+      if (stand->ChildCount()) return stand->GetChild(0)->LocalScale().x;
+    return 0.f;
+  };
+  float last = size(), greatest = 0;
+  const auto watch = [&](int frames) {
+    for (int i = 0; i < frames; ++i, last = size()) {
+      base.world.Step();
+      greatest = std::max(greatest, std::abs(size() - last));
+    }
+  };
+  const auto leave = [&] { shop->Back(); };
+  shop->OpenPage();
+  watch(8);  // and thinks better of it
+  leave();
+  watch(4);
+  shop->OpenPage();
+  watch(30);
+  EXPECT_EQ(last, 1);
+  leave();
+  watch(30);
+  EXPECT_EQ(last, 0);
+  EXPECT_LT(greatest, 0.25f);
+}
+
 TEST_F(ShopTest, GoesOnInTheListAfterAClickThatBuysNothing) {
   ShopVisit base;
   base.Profile().currency = kCoins;
