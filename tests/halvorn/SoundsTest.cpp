@@ -5,6 +5,7 @@
 
 #include "engine/World.h"
 #include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundBank.h"
 #include "engine/scene/Resources.h"
 
@@ -62,6 +63,16 @@ TEST(Sounds, ThatThingsAskForAreInABank) {
       ++count;
     }
   EXPECT_GT(count, 200);
+}
+
+TEST(Sounds, RingOutWhenWhatMadeThemIsNoLongerSeen) {
+  for (const char* effect :
+       {"enemies/arrival", "enemies/burr/burst", "enemies/thorn/wave", "great/serpent/blink"}) {
+    engine::World world;
+    const auto source = world.Spawn(effect)->GetComponent<engine::AudioSource>();
+    world.Run(source->clip->OwnLength() + 0.4f);
+    EXPECT_TRUE(source && source->isPlaying()) << effect;
+  }
 }
 
 }  // namespace halvorn

@@ -268,8 +268,9 @@ void TetherSegment::BeginVanish() {
 }
 
 void TetherSegment::Vanish() {
-  constexpr float kAnchorDelay = 0.4f;  // seconds after the disc has gone
-  if (effect_) return effect_->transform->SetPosition(transform->Position());
+  constexpr float kAnchorDelay = 0.4f;  // seconds after the disc has closed
+  const bool isClosed = !effect_ || effect_->transform->LocalScale().x == 0;  // it rings out yet
+  if (!isClosed) return effect_->transform->SetPosition(transform->Position());
   timer_ += Time::fixedDeltaTime;
   if (timer_ > kAnchorDelay) Anchor();
 }
