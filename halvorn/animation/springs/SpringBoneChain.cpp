@@ -205,19 +205,33 @@ void SpringBoneChain::UpdateChain(float dt) {
   objectPrevPosition_ = transform->Position();
   constexpr float kFastest = 150;  // metres a second; beyond that, its owner was put elsewhere
   if (objectMove_.Magnitude() > kFastest * std::max(dt, 1 / 60.f)) return ResetPointPositions();
-  for (SpringBonePoint& point : points_)
-    if (point.parentIndex < 0) point.position = point.transform->Position();
-  const int steps = DueSteps(dt);
-  for (int i = 0; i < steps; ++i) {
-    for (SpringBonePoint& point : points_) point.before = point.position + objectMove_;
-    IntegratePoints();
-    ConstrainPoints();
-    objectMove_ = carriedAhead_ = {};  // all of it went into the first step
+  CarryAlong();
+  if (dt > 0) carriedAhead_ += objectMove_;
+  if (const int steps = DueSteps(dt)) {
+    // Each takes back its share: all of it at once would whip the chain about on slow screens.
+    objectMove_ = std::exchange(carriedAhead_, {}) / static_cast<float>(steps);
+    for (int i = 0; i < steps; ++i) {
+      for (SpringBonePoint& point : points_) point.before = point.position;
+      IntegratePoints();
+      ConstrainPoints();
+    }
+  } else {
+    KeepShape();
   }
-  if (!steps) SkipIntegration();
-  if (!steps && dt > 0) carriedAhead_ += objectMove_;
   const bool glides = updateRate > 0 && updateMode == SpringBoneUpdateMode::PerFrame;
   ApplyPointsToTransforms(glides ? timeAccumulator_ * updateRate : 1);
+}
+
+/// All the way that its owner went; steps take back what that was too much.
+void SpringBoneChain::CarryAlong() {
+  for (SpringBonePoint& point : points_) {
+    if (point.parentIndex < 0) {
+      point.position = point.transform->Position();
+      continue;
+    }
+    for (Vector3* place : {&point.before, &point.prevPosition, &point.position})
+      *place += objectMove_;
+  }
 }
 
 int SpringBoneChain::DueSteps(float dt) {
@@ -238,9 +252,9 @@ void SpringBoneChain::IntegratePoints() {
   for (SpringBonePoint& point : points_) {
     if (point.parentIndex < 0) continue;
     const Vector3 speed = point.position - point.prevPosition;
-    const Vector3 carried = (objectMove_ + carriedAhead_) * point.inertia - carriedAhead_;
-    point.prevPosition = point.position + carried;
-    point.position += speed * (1 - point.damping) + push + carried;
+    const Vector3 left = objectMove_ * (point.inertia - 1);
+    point.prevPosition = point.position + left;
+    point.position += speed * (1 - point.damping) + push + left;
   }
 }
 
@@ -292,14 +306,10 @@ void SpringBoneChain::ConstrainPoints() {
   }
 }
 
-/// Between two steps it is only carried along, all the way; the next one takes back what that was
-/// too much.
-void SpringBoneChain::SkipIntegration() {
+/// Between two steps.
+void SpringBoneChain::KeepShape() {
   for (SpringBonePoint& point : points_) {
     if (point.parentIndex < 0) continue;
-    point.before += objectMove_;
-    point.prevPosition += objectMove_;
-    point.position += objectMove_;
     const Pose pose = PoseOf(point);
     KeepNear(point, pose, StiffnessOf(point));
     Collide(point.position, point.radius);

@@ -104,10 +104,11 @@ class SpringBoneChain : public Behaviour {
   bool HasLostBones() const;
   void UpdateWhereItIsSeen();
   void UpdateChain(float dt);
+  void CarryAlong();
   int DueSteps(float dt);
   void IntegratePoints();
   void ConstrainPoints();
-  void SkipIntegration();
+  void KeepShape();
   void ApplyPointsToTransforms(float progress);
   void CheckDistance();
 

@@ -62,7 +62,7 @@ TEST(SpringBoneChain, SwingsRoundWhatIsInItsWayAtAnyFrameRate) {
 }
 
 TEST(SpringBoneChain, LagsBehindAsFarAtAnyFrameRate) {
-  for (const float rate : {60.f, 100.f, 144.f, 240.f}) {
+  for (const float rate : {20.f, 30.f, 60.f, 100.f, 144.f, 240.f}) {
     World world;
     Tail tail(world);
     float lag = 0;
