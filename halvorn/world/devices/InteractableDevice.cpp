@@ -252,10 +252,28 @@ void InteractableDevice::ShowNormal(bool keepLocked) {
   if (const auto inventory = RunInventory::Instance()) inventory->CountDeviceShown();
 }
 
+/// A closed way fills the view of who stands before it, and would flash from ink to light.
+static Routine FadeFrom(Color before, Ref<Renderer> lamp, Ref<Material> look) {
+  constexpr float kTime = 0.5f;  // seconds
+  MaterialPropertyBlock block;
+  for (float time = 0; time < kTime; time += Time::deltaTime) {
+    block.SetColor("color", Color::Lerp(before, look->color(), time / kTime));
+    lamp->SetPropertyBlock(block);
+    co_await NextFrame();
+    if (!lamp || lamp->sharedMaterial() != look) co_return;  // it has changed again
+  }
+  lamp->SetPropertyBlock({});
+}
+
 void InteractableDevice::Show(const DeviceLook& look) {
-  const auto paint = [](const std::vector<Ref<Renderer>>& renderers, Ref<Material> material) {
+  const auto paint = [this](const std::vector<Ref<Renderer>>& renderers, Ref<Material> material) {
     if (!material) return;
-    for (Renderer& renderer : Alive(renderers)) renderer.SetMaterial(material);
+    for (Renderer& renderer : Alive(renderers)) {
+      const auto before = renderer.sharedMaterial();
+      renderer.SetMaterial(material);
+      if (before && before != material && gameObject->activeInHierarchy())
+        StartCoroutine(FadeFrom(before->color(), &renderer, material));
+    }
   };
   paint(frames, look.frame);
   paint(signs, look.sign);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/graphics/Renderer.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
@@ -91,6 +92,29 @@ TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
   EXPECT_TRUE(IsClosed(*door));
   world.Run(0.4f);
   EXPECT_FALSE(IsClosed(*door));
+}
+
+/// Its leaves fill the view of who has unlocked it.
+TEST_F(Device, TurnsFromInkToLightWithoutAFlash) {
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
+  const auto door = way->GetComponent<InteractableDevice>();
+  const auto fade = [&] {
+    MaterialPropertyBlock block;
+    door->signs[0]->GetPropertyBlock(block);
+    return block.GetColor("color").g;
+  };
+  door->ShowSpent();
+  world.Run(1);
+  player->flaggedItemCount = 1;
+  door->UnlockWithKey();
+  for (float before = fade(), now = before; now > 0; before = now) {
+    world.Step();
+    now = fade();
+    EXPECT_LT(now - before, 0.1f);
+  }
+  world.Run(0.1f);
+  EXPECT_EQ(door->signs[0]->sharedMaterial(), door->normalLook.sign);
+  EXPECT_FALSE(way->transform->Find("Leaves")->Find("Seal")->gameObject->activeSelf());
 }
 
 TEST_F(Device, ClosesOnNobody) {
