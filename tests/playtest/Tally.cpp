@@ -198,7 +198,7 @@ void Scorer::CountHits() {
 /// From its announcement until one of them falls; of a pair the better counts.
 void Scorer::WatchDuel() {
   const float health = PlayerCharacter::Instance()->HealthFraction();
-  float left = 0;
+  float left = 0, sum = 0;
   for (EnemyBase& enemy : Alive(EnemyBase::LiveEnemies())) {
     if (!enemy.IsHalted()) continue;
     if (duel_.name.empty())
@@ -207,11 +207,13 @@ void Scorer::WatchDuel() {
                .before = health,
                .others = LiveActorRegistry::LiveActors().size() - EnemyBase::LiveEnemies().size()};
     if (enemy.IsDead()) continue;
+    sum += enemy.HealthFraction();
     left = std::max(left, enemy.HealthFraction());
     duel_.end = Time::time;
     duel_.after = health;
   }
   duel_.left = left;
+  if (sum < std::exchange(greatHealth_, sum)) NoteBlow();
 }
 
 std::string Scorer::DescribeDuel() const {

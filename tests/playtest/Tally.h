@@ -75,6 +75,7 @@ class Scorer : public Tracked {
   int coins_ = 0;                       ///< the same
   float lastEvent_ = 0, lastBlow_ = 0;  ///< game time
   float longestWalk_ = 0;               ///< seconds without a blow
+  float greatHealth_ = 0;               ///< of all that are awake, each 1 while it is unhurt
   float nextSecond_ = 0;
   bool wasAlarm_ = false;
   Ref<PlayerEventHub> hub_;
