@@ -19,9 +19,10 @@
 
 namespace halvorn {
 
-/// The first door on the shortest way from room to room; none if there is no way. No room stands
-/// for the air outside, where exits lead.
-static Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool mayFly, bool usesKeys) {
+/// The first door on the way from room to room that has the fewest; none if there is no way. No
+/// room stands for the air outside, where exits lead: past two halls and more it is the shorter
+/// way.
+static Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool usesKeys) {
   std::map<Ref<Room>, Ref<InteractableDevice>> first{{from, {}}};
   std::deque<Ref<Room>> queue{from};
   for (; !queue.empty(); queue.pop_front()) {
@@ -36,7 +37,6 @@ static Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool mayFl
       for (InteractableDevice& door : Alive(room->connections))
         for (const Ref<Room>& next : door.rooms)
           if (next) pass(door, next);
-      if (!mayFly) continue;
       for (InteractableDevice& exit : Alive(room->doors)) pass(exit, {});
     } else {
       for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices))
@@ -55,9 +55,7 @@ int CountSeals() {
 Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to) {
   const int keys = Player().flaggedItemCount;
   for (const bool usesKeys : {keys >= CountSeals(), keys > 0})
-    for (const bool mayFly : {false, true})
-      if (mayFly || (from && to))
-        if (const auto door = FindDoor(from, to, mayFly, usesKeys)) return door;
+    if (const auto door = FindDoor(from, to, usesKeys)) return door;
   return {};
 }
 

@@ -25,7 +25,7 @@ std::string TextOf(Vector3 place);
 /// The room around a place, or whose way in it is; none outside.
 Ref<Room> RoomAt(Vector3 place);
 int CountSeals();
-/// The first door on the shortest way from room to room, through the halls if that is possible.
+/// The first door on the way from room to room that has the fewest, through halls or outside.
 Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to);
 
 Ref<StunnableBody> BodyOf(const Component& thing);
