@@ -67,8 +67,8 @@ class StunnableBody : public DormancySwitch {
   float pushFactor = 1;      ///< of what pushes it
   float fireRateBonus = 0;   ///< 0 to 1
   float accuracyBonus = 0;   ///< 0 to 1
-  bool harmsActors = true;   ///< its shots hurt machines too
-  bool harmsItself = false;  ///< and itself
+  bool harmsActors = true;   ///< its blasts hurt machines too
+  bool harmsItself = false;  ///< its shots hurt itself
   float shieldedUntil = 0;   ///< game time; see IsShielded
   Ref<WeaponController> lastFiringController;
   int firstCounter = 0, secondCounter = 0;  ///< above 0 while blasts, or pulses, pass it by
