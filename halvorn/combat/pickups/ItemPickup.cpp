@@ -134,7 +134,7 @@ void ItemPickup::OnTriggerEnter(Collider& other) {
   if (TryGive(*recipient)) {
     taken_ = true;
     if (const auto renderer = GetComponentInChildren<Renderer>()) renderer->SetEnabled(false);
-    ShowTaken(*recipient);
+    ShowTaken(takenEffect, transform->Position(), *recipient);
     if (respawnTime == 0)
       for (const Transform* child : transform->Children()) Destroy(Ref<Object>(child->gameObject));
     ShowMessage(takenMessage);
@@ -149,11 +149,11 @@ void ItemPickup::ShowMessage(const std::string& message) const {
   if (!message.empty()) ShowNotice(Localizer::Translate(message, kHudTexts));
 }
 
-void ItemPickup::ShowTaken(const PlayerCharacter& recipient) const {
-  if (!takenEffect) return;
-  const Vector3 place = transform->Position();
+void ItemPickup::ShowTaken(Ref<GameObject> effect, Vector3 place,
+                           const PlayerCharacter& recipient) {
+  if (!effect) return;
   const Vector3 way = recipient.transform->Position() + Vector3::Up * 1.2f - place;  // his chest
-  ObjectPool::SpawnAt(takenEffect, place, Quaternion::LookRotation(way));
+  ObjectPool::SpawnAt(effect, place, Quaternion::LookRotation(way));
 }
 
 void ItemPickup::PlayTakenSound() const {

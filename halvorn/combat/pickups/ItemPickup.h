@@ -49,6 +49,9 @@ class ItemPickup : public Behaviour, public ActsOnTouch {
 
   bool IsTaken() const { return taken_; }
 
+  /// `effect` appears there and looks at whoever has taken something; it may be none.
+  static void ShowTaken(Ref<GameObject> effect, Vector3 place, const PlayerCharacter& recipient);
+
  protected:
   void Start() override;
   void Update() override { Tick(); }
@@ -74,7 +77,6 @@ class ItemPickup : public Behaviour, public ActsOnTouch {
   void Settle();
   void SetSolid(bool solid);
   void ShowMessage(const std::string& message) const;
-  void ShowTaken(const PlayerCharacter& recipient) const;
 
   Ref<Rigidbody> body_;
   Ref<Collider> ground_;  ///< on which it has come to lie

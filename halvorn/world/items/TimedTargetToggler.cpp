@@ -1,6 +1,7 @@
 #include "halvorn/world/items/TimedTargetToggler.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/combat/pickups/ItemPickup.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -12,7 +13,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TimedTargetToggler)
+DESCRIBE(TimedTargetToggler, FIELDS(takenEffect))
 
 std::string TimedTargetToggler::GetPromptText() const {
   return Localizer::Translate("Take the key", kHudTexts);
@@ -23,7 +24,10 @@ void TimedTargetToggler::Use() {
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
   ShowNotice(Localizer::Translate("It opens a sealed way", kHudTexts));
-  ++PlayerCharacter::Instance()->flaggedItemCount;
+  PlayerCharacter& player = *PlayerCharacter::Instance();
+  ++player.flaggedItemCount;
+  const Ref<Transform> shown = hideOnUse ? hideOnUse->transform : transform;
+  ItemPickup::ShowTaken(takenEffect, shown->Position(), player);
   SoundLibrary::PlayKeyPickUp(gameObject);
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(FindKind::Key);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();

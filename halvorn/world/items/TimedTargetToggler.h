@@ -7,6 +7,8 @@ namespace halvorn {
 /// A key for a sealed way.
 class TimedTargetToggler : public AnimatedSwitchable {
  public:
+  Ref<GameObject> takenEffect;  ///< appears where it was and looks at whoever has taken it
+
   std::string GetPromptText() const override;
   void Use() override;
 
