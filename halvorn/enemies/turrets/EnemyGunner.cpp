@@ -37,6 +37,7 @@ void EnemyGunner::Start() {
   if (!tracker_) tracker_ = transform->Root()->GetComponent<TargetTracker>();
   if (!tracker_) Log::Error("A gunner finds nobody without a TargetTracker", this);
   if (pivot) restRotation_ = pivot->transform->LocalRotation();
+  aimsAhead_ = !leadsByTurns;
   if (!weapon) weapon = GetComponent<WeaponController>();
   if (!weapon) return;
   weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
@@ -201,7 +202,7 @@ void EnemyGunner::Fire() {
   // would do less on a harder difficulty. That brings only the next one sooner.
   const float haste = chargesOnce ? ActorTuning::FloorPace() : ActorTuning::Haste();
   if (!keepsRhythm) weapon->nextFireTime = Time::time + pause / haste;
-  const bool ends = weapon->IsResting() || (item && item->volleySize <= 1);
+  const bool ends = !chargesOnce || weapon->IsResting() || (item && item->volleySize <= 1);
   if (ends && (leadsByTurns || lead == 0)) aimsAhead_ = !aimsAhead_;
   hasFired_ = true;
 }

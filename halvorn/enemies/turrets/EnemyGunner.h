@@ -31,7 +31,7 @@ class EnemyGunner : public StunPart {
   float aimCone = 0;          ///< degrees that it turns from where it rests; 0 is free
   float lead = 0;             ///< 0 to 1; of its target's way that it foresees
   float leadTime = 0;         ///< seconds that it stands still before it fires; foreseen as well
-  bool leadsByTurns = false;  ///< one volley goes to where he is, the next to where he runs
+  bool leadsByTurns = false;  ///< it charges for where he is, then for where he runs
   std::vector<Ref<Transform>> muzzles;  ///< shots leave from these in turn, if there are any
   double chargeTime = 0;                ///< seconds that a shot announces itself
   /// Before a volley, not before each of its shots; these then follow one another as quickly on
@@ -85,7 +85,7 @@ class EnemyGunner : public StunPart {
   float readyAt_ = 0;        ///< game time; no shot before
   bool active_ = false;      ///< it has had a target since it last lost one
   int muzzleIndex_ = 0;
-  bool aimsAhead_ = true;  ///< in this volley, if it leads at all
+  bool aimsAhead_ = true;  ///< until it charges again, if it leads at all
   bool forceFire_ = false;
   bool aligned_ = false;
   float aside_ = 0;        ///< degrees that it still has to turn
