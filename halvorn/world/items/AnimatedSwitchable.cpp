@@ -7,6 +7,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
+#include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
 
@@ -24,8 +25,29 @@ void AnimatedSwitchable::SetUsed(bool isUsed) {
   used = isUsed;
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = used;
   if (const auto probe = GetComponentInChildren<AimProbe>(true)) probe->SetEnabled(!used);
-  if (hideOnUse) hideOnUse->SetActive(!used);
+  if (hideOnUse && used && hideOnUse->activeInHierarchy())
+    StartCoroutine(TakeAway());
+  else if (hideOnUse)
+    hideOnUse->SetActive(!used);
   if (animator_) animator_->speed = used ? 0 : 1;
+}
+
+/// It shrinks into his hand, also while a page tells of it.
+Routine AnimatedSwitchable::TakeAway() {
+  constexpr float kTime = 0.2f;  // seconds
+  const Vector3 size = hideOnUse->transform->LocalScale();
+  for (TweenClock clock(kTime, true, Easing::InQuad); used && clock.IsRunning(); clock.Advance()) {
+    hideOnUse->transform->SetLocalScale(size * (1 - clock.Progress()));
+    co_await NextFrame();
+  }
+  hideOnUse->transform->SetLocalScale(size);
+  hideOnUse->SetActive(!used);
+}
+
+/// It falls asleep with its room.
+void AnimatedSwitchable::OnDisable() {
+  HidePrompt();
+  if (used && hideOnUse) hideOnUse->SetActive(false);
 }
 
 void AnimatedSwitchable::ShowPrompt() {

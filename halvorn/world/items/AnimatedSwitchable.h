@@ -32,10 +32,11 @@ class AnimatedSwitchable : public Behaviour {
 
  protected:
   void Awake() override;
-  void OnDisable() override { HidePrompt(); }  // it falls asleep with its room
+  void OnDisable() override;
 
  private:
   void SetUsed(bool isUsed);
+  Routine TakeAway();
 
   Ref<Animator> animator_;
   Ref<NoticeFader> marker_;

@@ -174,6 +174,7 @@ void ItemDisplayStand::Use() {
   if (materialRoot) {
     ObjectPool::GiveUpChildren(*materialRoot);
     for (const auto& renderer : materialRoot->GetComponentsInChildren<Renderer>()) {
+      if (hideOnUse && renderer->transform->IsChildOf(*hideOnUse->transform)) continue;
       brightMaterials_.emplace_back(renderer, renderer->sharedMaterials());
       renderer->SetMaterial(usedMaterial);
     }

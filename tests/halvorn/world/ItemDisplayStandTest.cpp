@@ -1,5 +1,8 @@
 #include "halvorn/world/items/ItemDisplayStand.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
@@ -69,13 +72,22 @@ TEST_F(ItemStand, GivesItsItemOnce) {
   stand->ShowItem(Weapon());
   stand->Use();
   EXPECT_TRUE(stand->used);
+  float size = 1, leap = 0;
+  for (int frame = 0; frame < 20 && glow->activeSelf(); ++frame) {
+    const float last = std::exchange(size, glow->transform->LocalScale().x);
+    leap = std::max(leap, last - size);
+    world.Step();
+  }
   EXPECT_FALSE(glow->activeSelf());
+  EXPECT_LT(size, 0.3f);
+  EXPECT_LT(leap, 0.3f);
   EXPECT_EQ(stone->sharedMaterials(), std::vector{dark});
   EXPECT_EQ(ring->material()->color(), Color::Red);
   stand->ResetVisible();
   EXPECT_EQ(stone->sharedMaterials(), std::vector{bright});
   EXPECT_FALSE(stand->used);
   EXPECT_TRUE(glow->activeSelf());
+  EXPECT_EQ(glow->transform->LocalScale(), Vector3::One);
 }
 
 TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
@@ -89,7 +101,7 @@ TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
   player->damageHandler->health = 5;
   healing->Use();
   EXPECT_EQ(player->damageHandler->health, 8);
-  world.Step();
+  world.Run(0.3f);
   for (const auto& taken : {key->transform, healing->transform})
     for (const auto& part : taken->GetComponentsInChildren<MeshRenderer>())
       EXPECT_NE(part->Name(), "Glow") << taken->Name() << " shines on";
