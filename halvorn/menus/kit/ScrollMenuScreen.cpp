@@ -72,7 +72,8 @@ void ScrollMenuScreen::OpenSlots() {
   slotsGroup->SetAlpha(1);
   listGroup->SetAlpha(0);
   listGroup->blocksRaycasts = false;
-  if (const auto& slot = weaponSlots.at(0); !slot->IsSelected()) slot->Select();
+  if (const auto panel = CurrentPanel()) panel->Deselect();
+  weaponSlots.at(0)->Select();
 }
 
 void ScrollMenuScreen::Leave() {
@@ -80,7 +81,6 @@ void ScrollMenuScreen::Leave() {
   lastBackTime_ = Time::unscaledTime;
   if (!slotMode_) SoundLibrary::PlayMenuBack();
   if (slotMode_) {
-    if (const auto panel = CurrentPanel()) panel->Deselect();
     const bool goesToMenu = leadsToMenu;
     PanelPage::Leave();
     if (overGameplay) {
@@ -88,7 +88,6 @@ void ScrollMenuScreen::Leave() {
       PlayerCharacter::Instance()->ReleaseCameraZoom();
     }
     entryScreen->Clear();
-    slotHint->Hide();
     if (goesToMenu) MenuScreenSet::Instance()->ComeBackFromEquipment();
   } else if (entryScreen->detailPanel->IsSelected()) {
     entryScreen->detailPanel->SelectCurrent();
