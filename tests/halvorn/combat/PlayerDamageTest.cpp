@@ -242,6 +242,11 @@ TEST_F(PlayerDamage, TurnsTheViewAwayFromWhoDidIt) {
   world.Run(2);
   Hit(3, left);
   EXPECT_GT(std::abs(roll()), 0.5f);
+  world.Run(2);
+  health->ResetHealth();
+  Hit(9, left);
+  world.Run(0.07f);
+  EXPECT_LT(std::abs(roll()), 8) << "it must not topple";
 }
 
 TEST_F(PlayerDamage, ShowsOneMarkForEachAttacker) {
