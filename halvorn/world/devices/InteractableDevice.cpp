@@ -255,6 +255,12 @@ void InteractableDevice::ShowNormal(bool keepLocked) {
 /// A closed way fills the view of who stands before it, and would flash from ink to light.
 static Routine FadeFrom(Color before, Ref<Renderer> lamp, Ref<Material> look) {
   constexpr float kTime = 0.5f;  // seconds
+  struct Shown {
+    Ref<Renderer> lamp;
+    ~Shown() {
+      if (lamp) lamp->SetPropertyBlock({});
+    }
+  } shown{lamp};  // it has its own colour again however this ends: its room may fall asleep
   MaterialPropertyBlock block;
   for (float time = 0; time < kTime; time += Time::deltaTime) {
     block.SetColor("color", Color::Lerp(before, look->color(), time / kTime));
@@ -262,7 +268,6 @@ static Routine FadeFrom(Color before, Ref<Renderer> lamp, Ref<Material> look) {
     co_await NextFrame();
     if (!lamp || lamp->sharedMaterial() != look) co_return;  // it has changed again
   }
-  lamp->SetPropertyBlock({});
 }
 
 void InteractableDevice::Show(const DeviceLook& look) {

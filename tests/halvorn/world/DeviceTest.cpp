@@ -115,6 +115,14 @@ TEST_F(Device, TurnsFromInkToLightWithoutAFlash) {
   world.Run(0.1f);
   EXPECT_EQ(door->signs[0]->sharedMaterial(), door->normalLook.sign);
   EXPECT_FALSE(way->transform->Find("Leaves")->Find("Seal")->gameObject->activeSelf());
+
+  door->ShowSpent();
+  world.Run(1);
+  door->ShowNormal(false);
+  world.Step();
+  EXPECT_GT(fade(), 0);
+  way->SetActive(false);
+  EXPECT_EQ(fade(), 0) << "its room fell asleep, and it would stay dim";
 }
 
 TEST_F(Device, ClosesOnNobody) {
