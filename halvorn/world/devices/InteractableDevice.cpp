@@ -271,12 +271,14 @@ static Routine FadeFrom(Color before, Ref<Renderer> lamp, Ref<Material> look) {
 }
 
 void InteractableDevice::Show(const DeviceLook& look) {
-  const auto paint = [this](const std::vector<Ref<Renderer>>& renderers, Ref<Material> material) {
+  // What bars a way comes in its own colour.
+  const bool brightens = &look == &normalLook && gameObject->activeInHierarchy();
+  const auto paint = [&](const std::vector<Ref<Renderer>>& renderers, Ref<Material> material) {
     if (!material) return;
     for (Renderer& renderer : Alive(renderers)) {
       const auto before = renderer.sharedMaterial();
       renderer.SetMaterial(material);
-      if (before && before != material && gameObject->activeInHierarchy())
+      if (brightens && before && before != material)
         StartCoroutine(FadeFrom(before->color(), &renderer, material));
     }
   };
