@@ -104,15 +104,16 @@ void LocalPositionSpring::OnEnable() {
 
 void LocalPositionSpring::Swing() {
   constexpr float kFastest = 150;  // metres a second; beyond that, its parent was put elsewhere
-  Vector3 place = transform->LocalPosition();
+  Vector3 place = transform->LocalPosition(), behind;
   if (const auto parent = transform->Parent()) {  // it stays behind at first
     const Vector3 before = std::exchange(lastParentPosition_, parent->Position());
     const Vector3 way = parent->Position() - before;
     if (way.Magnitude() < kFastest * std::max(Time::deltaTime, 1 / 60.f))
-      place -= parent->InverseTransformVector(way);
+      behind = parent->InverseTransformVector(way);
   }
   if (!springEnabled) return;
   InSteps(Time::deltaTime, [&](float step) {
+    place -= behind * (step / Time::deltaTime);
     velocity += gains.EvaluateVector(restLocalPosition_, place, velocity) * step;
     place += velocity * step;
   });
