@@ -23,6 +23,9 @@ class Ride {
   Ride(Ref<GameObject> object, T target, RideTimes times, Delegate<void()> onDone = {})
       : object_(object), start_(Get()), target_(target), times_(times), onDone_(onDone) {}
 
+  /// It is under way already, at so many metres a second, and turns off softly.
+  void ComeWith(Vector3 speed) { speed_ = speed; }
+
   /// Lets time pass; true when it is done.
   bool Step(float delta) {
     elapsed_ += delta;
@@ -30,7 +33,10 @@ class Ride {
     if (moving < 0) return false;
     if (moving < times_.duration) {
       const float way = TweenUtility::Ease(moving, 0, 1, times_.duration, times_.easing);
-      Set(T::Lerp(start_, target_, Mathf::Clamp01(way)));
+      T place = T::Lerp(start_, target_, Mathf::Clamp01(way));
+      const float left = 1 - moving / times_.duration;
+      if constexpr (kMoves) place += speed_ * (moving * left * left * left);
+      Set(place);
       return false;
     }
     Set(target_);
@@ -58,6 +64,7 @@ class Ride {
   T start_, target_;
   RideTimes times_;
   Delegate<void()> onDone_;
+  Vector3 speed_;
   float elapsed_ = 0;
 };
 

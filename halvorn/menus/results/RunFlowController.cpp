@@ -92,10 +92,13 @@ void RunFlowController::SetState(State state) {
 }
 
 /// Whoever knows the way holds the key that chose it, and is there sooner.
-static float RidingTime() {
-  constexpr float kHaste = 3;
-  return Time::deltaTime * (InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1);
+void RunFlowController::FollowHaste() {
+  constexpr float kHaste = 3, kTime = 0.3f;  // times as fast; seconds until it is
+  const float pace = InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1;
+  pace_ = Mathf::MoveTowards(pace_, pace, Time::deltaTime * (kHaste - 1) / kTime);
 }
+
+float RunFlowController::RidingTime() const { return Time::deltaTime * pace_; }
 
 void RunFlowController::OnDisable() {
   EvenLight(0);
@@ -103,6 +106,7 @@ void RunFlowController::OnDisable() {
 }
 
 void RunFlowController::Update() {
+  FollowHaste();
   StepDoor();
   StepRides();
   WatchHaste();
@@ -417,6 +421,7 @@ void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
   SoundEventManager::PostEvent("Ride_Start", gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();
   move_.emplace(gameObject, position, times);
+  move_->ComeWith(speed_);
   turn_.emplace(gameObject, Quaternion::Euler({0, yaw, 0}), times);
 }
 
@@ -427,8 +432,9 @@ void RunFlowController::StepRides() {
     move_.reset();
   }
   if (turn_ && turn_->Step(RidingTime())) turn_.reset();
-  if (Time::deltaTime > 0)
-    EvenLight(Vector3::Distance(before, transform->Position()) / Time::deltaTime);
+  if (Time::deltaTime <= 0) return;
+  speed_ = (transform->Position() - before) / RidingTime();
+  EvenLight(speed_.Magnitude() * pace_);
 }
 
 /// The sun comes in bands, which would flash by in the whole cabin; for some people that is a

@@ -97,6 +97,8 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void EvenLight(float speed);
   void TellOfHaste() const;
   void WatchHaste();
+  void FollowHaste();
+  float RidingTime() const;  ///< that passes in this frame
   void ReleasePlayer();
 
   void Open();
@@ -113,6 +115,9 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   float inputGate_ = 0;  ///< unscaled time from which the next choice counts
   float hurryEnd_ = 0;   ///< the same, of a press that isn't one of many
   float haste_ = 0;      ///< seconds for which he has held the key that makes it quicker
+
+  float pace_ = 1;  ///< of the ride, times its own
+  Vector3 speed_;   ///< metres a second at its own pace
 
   std::optional<Ride<Vector3>> move_;
   std::optional<Ride<Quaternion>> turn_;

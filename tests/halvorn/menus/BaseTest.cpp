@@ -9,6 +9,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
+#include "halvorn/menus/results/Ride.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/menus/station/AnimatorBoolSwitch.h"
@@ -130,6 +131,29 @@ TEST_F(Base, LeadsHimToTheSeatWhileItIsDark) {
   EXPECT_NEAR(height(), standing, 0.05f);
   EXPECT_NEAR(Player().transform->Position().x, 3, 0.1f);
   EXPECT_TRUE(Player().inputHandler->inputAllowed);
+}
+
+/// Whoever chooses at once is still on his way up.
+TEST(Ride, TurnsOffSoftly) {
+  World world;
+  const auto cabin = world.Create();
+  const auto follow = [&](Ride<Vector3> ride, int steps, float speed) {
+    constexpr float kStep = 1 / 60.f;
+    for (int i = 0; i < steps; ++i) {
+      const Vector3 before = cabin->transform->Position();
+      ride.Step(kStep);
+      const float now = (cabin->transform->Position().y - before.y) / kStep;
+      EXPECT_NEAR(now, speed, 20) << i;
+      speed = now;
+    }
+    return speed;
+  };
+  const float speed = follow({cabin, {0, 500, 0}, {.duration = 4}}, 120, 0);
+  EXPECT_GT(speed, 200);
+  Ride<Vector3> back(cabin, {}, {.duration = 4});
+  back.ComeWith({0, speed, 0});
+  follow(back, 241, speed);
+  EXPECT_EQ(cabin->transform->Position(), Vector3::Zero);
 }
 
 }  // namespace
