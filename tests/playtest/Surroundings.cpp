@@ -19,6 +19,16 @@
 
 namespace halvorn {
 
+/// Of two that lead to the same place he takes the one that is nearer to him.
+static std::vector<Ref<InteractableDevice>> NearestFirst(
+    std::vector<Ref<InteractableDevice>> doors) {
+  std::erase_if(doors, [](const auto& door) { return !door; });
+  std::ranges::stable_sort(doors, {}, [](const auto& door) {
+    return Vector3::Distance(door->transform->Position(), Feet());
+  });
+  return doors;
+}
+
 /// The first door on the way from room to room that has the fewest; none if there is no way. No
 /// room stands for the air outside, where exits lead: past two halls and more it is the shorter
 /// way.
@@ -34,13 +44,13 @@ static Ref<InteractableDevice> FindDoor(Ref<Room> from, Ref<Room> to, bool usesK
         queue.push_back(next);
     };
     if (room) {
-      for (InteractableDevice& door : Alive(room->connections))
-        for (const Ref<Room>& next : door.rooms)
-          if (next) pass(door, next);
-      for (InteractableDevice& exit : Alive(room->doors)) pass(exit, {});
+      for (const auto& door : NearestFirst(room->connections))
+        for (const Ref<Room>& next : door->rooms)
+          if (next) pass(*door, next);
+      for (const auto& exit : NearestFirst(room->doors)) pass(*exit, {});
     } else {
-      for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices))
-        if (!exit.rooms.empty()) pass(exit, exit.rooms[0]);
+      for (const auto& exit : NearestFirst(LevelManager::Instance()->typeTwoDevices))
+        if (!exit->rooms.empty()) pass(*exit, exit->rooms[0]);
     }
   }
   return {};
