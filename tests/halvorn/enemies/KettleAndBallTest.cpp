@@ -278,6 +278,21 @@ TEST_F(Kettle, HurtsWhomItsStampReaches) {
   for (const float distance : {3, 10}) EXPECT_EQ(lost(distance), 0) << distance;
 }
 
+TEST_F(Kettle, HurtsNobodyWhoComesNearerOnceItsHoopIsGone) {
+  const Vector3 far = Position(), near = far + Vector3::Right * 20;
+  const auto strike = GroundStrike::Place(machine->stampPrefab, far + Vector3::Right * 31, {});
+  const float before = player->damageHandler->health;
+  strike->Strike();
+  while (strike->hoop->gameObject->activeSelf()) {
+    player->motor->SetPosition(far);
+    world.Step();
+  }
+  player->motor->SetPosition(near);
+  world.Run(0.2f);
+  EXPECT_TRUE(strike);
+  EXPECT_EQ(player->damageHandler->health, before);
+}
+
 /// Up there he would else be safe from it all fight long. He sees it come over the ground to him.
 TEST_F(Kettle, ThrowsHoopsUpTheSlope) {
   float seen = 0;  // metres that it stands out of the ground
