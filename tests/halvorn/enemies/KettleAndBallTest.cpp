@@ -408,6 +408,15 @@ struct Ball : Duel<GravityToggleEnemy> {
   Ball() : Duel("great/ball/hall", "great/ball/ball") {}
 };
 
+/// Whoever it ran past would take it for one that he has to jump.
+TEST_F(Ball, ShowsNoHoopWhereItsWeightHurtsNobody) {
+  const auto strike = world.Spawn("great/ball/comes-down")->GetComponent<GroundStrike>();
+  strike->Strike();
+  world.Run(0.4f);
+  const float seen = strike->hoop->GetComponent<MeshRenderer>()->DrawnBounds().Size().x;
+  EXPECT_NEAR(seen, strike->width, 0.6f);
+}
+
 TEST_F(Ball, DropsAndThenFliesWithOneEyeOpen) {
   const float asleep = machine->transform->Position().y;
   Fight(1);
