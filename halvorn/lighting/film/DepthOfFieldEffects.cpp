@@ -155,7 +155,7 @@ void QuadBokehDepthOfFieldEffect::Render(Ref<RenderTexture> source, Ref<RenderTe
   HexagonBlur(soft, material);
   if (hasSprites) {
     material.SetTexture("focusedTexture", sharp);
-    AddSprites(soft, bokehDivider * 2, material);
+    AddSprites(soft, Mathf::Max(bokehDivider, 1) * 2, material);
   }
   material.SetTexture("softTexture", soft);
   Graphics::Blit(source, target, &material, FocusPass::kOver);
