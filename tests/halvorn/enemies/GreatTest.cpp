@@ -121,17 +121,23 @@ TEST_P(Great, KeepsTheMarksOfShotsThatWentWithIt) {
 }
 
 /// However badly it is hurt: else one shoots from there until it falls.
-TEST_P(Great, ReachesWhoeverStaysOnTheSlopes) {
+TEST_P(Great, ReachesWhoeverStaysOnTheSlopesOrFliesAboveIt) {
   WakeUp();
   while (machine->HealthFraction() > 0.5f) {
     Hurt(0.5f);
     Step();
   }
-  player->motor->SetPosition({0, 6, -44});
-  const float whole = player->damageHandler->health;
-  float now = 0;
-  for (; now < 120 && player->damageHandler->health == whole; now += 1 / 30.f) Step();
-  EXPECT_LT(now, 120);
+  player->motor->gravityOff = true;
+  for (const Vector3 place : {Vector3(0, 6, -44), Vector3(0, 36, -20)}) {
+    const float whole = player->damageHandler->health;
+    float now = 0;
+    for (; now < 120 && player->damageHandler->health == whole; now += 1 / 30.f) {
+      player->motor->SetPosition(place);
+      Step();
+    }
+    EXPECT_LT(now, 120) << place.y;
+    Step();
+  }
 }
 
 /// Whoever has it behind him doesn't see what shines there.
