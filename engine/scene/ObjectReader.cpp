@@ -93,6 +93,8 @@ static bool IsEmpty(const Kind& kind, const void* value) {
       return kind.getNumber(value) == 0;
     case Kind::kInteger:
       return kind.getInteger(value) == 0;
+    case Kind::kRecord:
+      return ToJson(kind, value).Describe() == "\"\"";  // a name that is spelt as text
     default:
       return false;
   }

@@ -1,9 +1,9 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -20,8 +20,8 @@ namespace halvorn {
 class ColourHighlightSwitch : public Behaviour {
  public:
   std::vector<Ref<Renderer>> renderers;
-  Ref<Light> glowLight;                          ///< may be none
-  std::string colorProperty = "highlightColor";  ///< "color" would be mixed with that of the mesh
+  Ref<Light> glowLight;                         ///< may be none
+  PropertyId colorProperty = "highlightColor";  ///< "color" would be mixed with that of the mesh
 
   // At once, or within the time that the settings give it.
   void TurnOn(bool immediate = false) { Turn(1, immediate); }

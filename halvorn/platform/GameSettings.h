@@ -6,6 +6,7 @@
 
 #include "engine/base/Color.h"
 #include "engine/base/Curve.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Layers.h"
 #include "halvorn/core/SingletonAsset.h"
 #include "halvorn/util/FloatRange.h"
@@ -53,7 +54,7 @@ struct AlertSettings {
 
 /// The colours of a material that a weapon dyes in its own, by their names in the shader.
 struct ImpactSettings {
-  std::string firstColorProperty, secondColorProperty, thirdColorProperty;
+  PropertyId firstColorProperty, secondColorProperty, thirdColorProperty;
 };
 
 /// Something that is looked up by a text: what belongs to a kind of items.

@@ -15,7 +15,9 @@
 #include "engine/graphics/Device.h"
 #include "engine/graphics/surfaces/ShaderVariant.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 
 namespace engine {
 
@@ -25,6 +27,26 @@ namespace {
 
 void ReadShader(Asset& asset, const std::string& text) { static_cast<Shader&>(asset).Parse(text); }
 AT_START(Resources::Keep<Shader>("shaders", "shader", &ReadShader));
+
+/// Materials pass over what their shader lacks, so a slip would only show as something that never
+/// changes.
+void ReadInputName(JsonReader& reader, const Json& from, PropertyId& input) {
+  std::string name;
+  reader.Read(from, name);
+  input = name;
+  if (name.empty()) return;
+  std::vector<std::string> known, shaders = Resources::Names(typeid(Shader));
+  shaders.insert(shaders.begin(), "lit");  // has most of them, so the others needn't be read
+  for (const std::string& each : shaders) {
+    const Ref<Shader> shader = Shader::Find(each);
+    if (!shader) continue;
+    if (shader->FindInput(input)) return;
+    for (const Shader::Input& it : shader->Inputs()) known.push_back(PropertyId(it.id).Name());
+  }
+  throw JsonError(from, Text("No shader has a value \"", name, '"', Suggestion(name, known)));
+}
+Json WriteInputName(const PropertyId& input) { return input.Name(); }
+AT_START(SpellAs<PropertyId, &ReadInputName, &WriteInputName>());
 
 Static<MaterialPropertyBlock> globals;
 Static<std::set<std::string, std::less<>>> globalKeywords;

@@ -20,8 +20,7 @@ RECORD(ProjectileColourScheme, tints, colourA, colourB, colourC, rendererRules, 
 RECORD(TintedParts, primaryRenderers, secondaryRenderers, namedRenderers, namedParticles, light)
 DESCRIBE(EffectTint, FIELDS(parts))
 
-static void Dye(const std::vector<Ref<Renderer>>& renderers, const std::string& property,
-                Color colour) {
+static void Dye(const std::vector<Ref<Renderer>>& renderers, PropertyId property, Color colour) {
   for (Renderer& renderer : Alive(renderers))
     SceneObjectUtility::SetMaterialColor(&renderer, property, colour);
 }

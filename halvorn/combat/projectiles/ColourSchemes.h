@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -18,7 +19,7 @@ namespace halvorn {
 /// One colour for the renderers of that name.
 struct ProjectileColourRule {
   std::string objectName;
-  std::string propertyName;  ///< of the shader's input
+  PropertyId propertyName;  ///< of the shader's input
   Color colour;
 };
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "engine/base/Color.h"
 #include "engine/base/Static.h"
 #include "engine/base/Vector.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -29,7 +29,7 @@ class PropertyBlockTint : public Behaviour {
   bool faceTargetUp = false;   ///< lies as its target does
   Vector3 rotationOffset;      ///< degrees
   bool hidden = false;
-  std::string colorProperty = "color";
+  PropertyId colorProperty = "color";
   std::vector<Ref<Renderer>> extraRenderers;  ///< take a colour of their own
 
   void Bind(Ref<Texture> texture);

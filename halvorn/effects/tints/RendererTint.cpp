@@ -24,7 +24,7 @@ void RendererTint::CaptureColours() {
 void RendererTint::SetColor(Color color) {
   for (Renderer& renderer : Alive(renderers))
     for (const Ref<Material>& material : RendererStateCache::OwnMaterials(renderer))
-      for (const std::string& name : propertyNames)
+      for (const PropertyId name : propertyNames)
         if (material && material->HasProperty(name))
           RendererStateCache::Recolour(renderer, *material, name, color);
   CaptureColours();

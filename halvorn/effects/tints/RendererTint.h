@@ -1,9 +1,9 @@
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -18,9 +18,9 @@ namespace halvorn {
 class RendererTint : public Behaviour {
  public:
   std::vector<Ref<Renderer>> renderers;
-  std::vector<std::string> propertyNames;  ///< which colours of the materials
-  std::vector<Color> targetColours;        ///< one for each
-  float duration = 1;                      ///< seconds of a fade
+  std::vector<PropertyId> propertyNames;  ///< which colours of the materials
+  std::vector<Color> targetColours;       ///< one for each
+  float duration = 1;                     ///< seconds of a fade
 
   void FadeIn() { Fade(true); }
   void FadeOut() { Fade(false); }

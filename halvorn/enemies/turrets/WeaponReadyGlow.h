@@ -1,10 +1,10 @@
 #pragma once
 
-#include <string>
 #include <utility>
 #include <vector>
 
 #include "engine/base/Color.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
@@ -20,7 +20,7 @@ class WeaponController;
 class WeaponReadyGlow : public StunPart {
  public:
   std::vector<Ref<Renderer>> renderers;
-  std::string colorProperty = "color";
+  PropertyId colorProperty = "color";
   Color startColor, endColor;
   float glowFraction = 0.5f;  ///< of the time between two shots, at its end
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/Curve.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 #include "halvorn/util/pools/PooledObject.h"
@@ -46,7 +47,7 @@ class MaterialFlash : public Behaviour {
 class PropertyBlockFloatFade : public Behaviour {
  public:
   float delay = 0;  ///< seconds in which it is 0
-  std::string propertyName;
+  PropertyId propertyName;
   float fadeDuration = 1;  ///< seconds
   float fromValue = 0, toValue = 1;
   bool destroyAtEnd = false;  ///< the whole object
@@ -69,7 +70,7 @@ class PropertyBlockFloatFade : public Behaviour {
 /// Leads a colour of its material to another: fast at first, and ever slower.
 class MaterialColourFade : public Behaviour, public PoolHooks {
  public:
-  std::string propertyName = "color";
+  PropertyId propertyName = "color";
   Color targetColour;
   float duration = 1, delay = 0;  ///< seconds
 
@@ -92,7 +93,7 @@ class MaterialColourFade : public Behaviour, public PoolHooks {
 class DelayedColourFade : public Behaviour {
  public:
   float delay = 0, duration = 1;  ///< seconds
-  std::string propertyName = "color";
+  PropertyId propertyName = "color";
   Color endColour;
 
  protected:
@@ -117,7 +118,7 @@ class GradientLineFade : public Behaviour {
   Color targetColour;       ///< of their materials
   float duration = 1;       ///< seconds
   bool shareFirst = false;  ///< all go back to the colours of the first
-  std::string colourProperty = "color";
+  PropertyId colourProperty = "color";
 
   void FadeToTarget() { Begin(true); }
   void FadeBack() { Begin(false); }

@@ -1,15 +1,14 @@
 #pragma once
 
-#include <string>
-
 #include "engine/base/Color.h"
+#include "engine/graphics/surfaces/ShaderValues.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
 
 /// A colour that is meant for one input of a shader.
 struct ColourProperty {
-  std::string propertyName;
+  PropertyId propertyName;
   Color colour;
 };
 

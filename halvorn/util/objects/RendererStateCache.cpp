@@ -38,11 +38,11 @@ std::vector<Ref<Material>> RendererStateCache::OwnMaterials(Renderer& renderer) 
   return own;
 }
 
-void RendererStateCache::Recolour(const Renderer& renderer, Material& material,
-                                  std::string_view property, Color colour) {
+void RendererStateCache::Recolour(const Renderer& renderer, Material& material, PropertyId property,
+                                  Color colour) {
   material.SetColor(property, colour);
   const auto cache = renderer.GetComponent<RendererStateCache>();
-  if (!cache || property != "color") return;
+  if (!cache || property != PropertyId("color")) return;
   for (std::size_t i = 0; i < cache->materials.size() && i < cache->baseColours.size(); ++i)
     if (cache->materials[i] == Ref(&material)) cache->baseColours[i] = colour;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <string_view>
 #include <vector>
 
 #include "engine/graphics/Renderer.h"
@@ -30,7 +29,7 @@ class RendererStateCache : public Behaviour {
   /// Its own copies of its materials; to be asked for while it looks as usual.
   static std::vector<Ref<Material>> OwnMaterials(Renderer& renderer);
   /// Gives one of them another colour.
-  static void Recolour(const Renderer& renderer, Material& material, std::string_view property,
+  static void Recolour(const Renderer& renderer, Material& material, PropertyId property,
                        Color colour);
 
  protected:

@@ -61,14 +61,14 @@ Routine SceneObjectUtility::NextFrameRoutine(Delegate<void()> callback) {
   if (callback.IsAlive()) callback();
 }
 
-void SceneObjectUtility::SetMaterialColor(Ref<Renderer> renderer, std::string_view propertyName,
+void SceneObjectUtility::SetMaterialColor(Ref<Renderer> renderer, PropertyId propertyName,
                                           Color colour) {
   if (!renderer) return;
   for (const auto& material : renderer->materials())
     if (material) SetColorIfPresent(material, propertyName, colour);
 }
 
-void SceneObjectUtility::SetColorIfPresent(Ref<Material> material, std::string_view propertyName,
+void SceneObjectUtility::SetColorIfPresent(Ref<Material> material, PropertyId propertyName,
                                            Color colour) {
   if (material->HasProperty(propertyName)) material->SetColor(propertyName, colour);
 }

@@ -44,9 +44,8 @@ struct SceneObjectUtility {
   static Routine NextFrameRoutine(Delegate<void()> callback);
 
   /// In all materials of a renderer that have such an input. They become its own.
-  static void SetMaterialColor(Ref<Renderer> renderer, std::string_view propertyName, Color colour);
-  static void SetColorIfPresent(Ref<Material> material, std::string_view propertyName,
-                                Color colour);
+  static void SetMaterialColor(Ref<Renderer> renderer, PropertyId propertyName, Color colour);
+  static void SetColorIfPresent(Ref<Material> material, PropertyId propertyName, Color colour);
   static void SetColorIfPresent(Ref<Material> material, const ColourProperty& property) {
     SetColorIfPresent(material, property.propertyName, property.colour);
   }

@@ -405,6 +405,7 @@ DESCRIBE(TurningCoin)
 
 class Clapper : public Behaviour {
  public:
+  PropertyId shine = "shine";  ///< of a shader
   Ref<GameObject> rope;
   Vector3 swing = Vector3::Right;
   float weight = 1;
@@ -414,7 +415,8 @@ class Clapper : public Behaviour {
 
   TYPE(Clapper, Behaviour)
 };
-DESCRIBE(Clapper, FIELDS(rope, swing, weight), NEEDS(TestBell), MUST_HAVE(rope, swing, weight))
+DESCRIBE(Clapper, FIELDS(shine, rope, swing, weight), NEEDS(TestBell),
+         MUST_HAVE(shine, rope, swing, weight))
 
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
@@ -431,7 +433,9 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "Clapper": { "rope": "#", "swing": [0,0,0] }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#" } } },
                  { "components": { "Clapper": {}, "TestBell": {} } },
-                 { "components": { "Clapper": { "rope": "#", "weight": 0 }, "TestBell": {} } }] })");
+                 { "components": { "Clapper": { "rope": "#", "weight": 0 }, "TestBell": {} } },
+                 { "components": { "Clapper": { "rope": "#", "shine": "shin" }, "TestBell": {} } },
+                 { "components": { "Clapper": { "rope": "#", "shine": "" }, "TestBell": {} } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
@@ -439,7 +443,9 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 5: Clapper does nothing without a TestBell"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 6: Clapper can't do without \"rope\""));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 7: Clapper can't do without \"weight\""));
-  EXPECT_EQ(log.Lines().size(), 7u);
+  EXPECT_TRUE(log.Contains("line 8: No shader has a value \"shin\"; did you mean \"shine\"?"));
+  EXPECT_TRUE(log.Contains("assets/hall.prefab: line 9: Clapper can't do without \"shine\""));
+  EXPECT_EQ(log.Lines().size(), 9u);
 
   log.Clear();
   Write("sign.sprite", "{}");
@@ -450,10 +456,10 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   log.Clear();
   Object::Instantiate(hall);
   Log::Warning("It is dark");
-  ASSERT_EQ(log.Lines().size(), 5u);
+  ASSERT_EQ(log.Lines().size(), 7u);
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("no wind [Clapper of "));
   EXPECT_THAT(log.Lines()[0].text, HasSubstr(", assets/hall.prefab: line 4]"));
-  EXPECT_EQ(log.Lines()[4].text, "It is dark");
+  EXPECT_EQ(log.Lines()[6].text, "It is dark");
 }
 
 class Witness : public Tracked {
