@@ -234,6 +234,8 @@ void CheckKit(ContentCatalog& kit, const Names& deeds) {
   ExpectNoNegatives(kit);
   if (kit.startingItems.empty())
     Resources::TellFault(kit, "startingItems", "His hands are empty without startingItems");
+  if (kit.startingItems.size() > 4)
+    Resources::TellFault(kit, "startingItems", "He can hold four weapons, and his page shows four");
   if (kit.hitPoints == 0) Resources::TellFault(kit, "hitPoints", "He dies of anything");
   if (kit.speedMultiplier == 0)
     Resources::TellFault(kit, "speedMultiplier", "He never moves from where he is");

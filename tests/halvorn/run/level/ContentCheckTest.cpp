@@ -29,6 +29,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   kit->hitPoints = 0;
   kit->unlockKey = "Run 99";
   kit->containerCount = 4;
+  auto& weapons = Resources::Load<ContentCatalog>("characters/Bulwark")->startingItems;
+  weapons.resize(5, weapons[0]);
   Resources::Load<PlayerModifierAsset>("characters/Kite")->rigState = "Aloof";
   const auto weapon = Resources::Load<WeaponItem>("weapons/finch");
   weapon->kind = "Beeks";
@@ -71,6 +73,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   CheckContent();
   const char* told[] = {
       "characters/Fencer.asset: line 10: His hands are empty",
+      "characters/Bulwark.asset: line 8: He can hold four weapons",
       "He dies of anything",
       "no deed \"Run 99\"",
       "pockets that he doesn't have",
