@@ -64,6 +64,28 @@ void ListPaths(const Transform& top, const std::string& before, std::vector<std:
   }
 }
 
+std::map<std::string_view, std::vector<std::string_view>>& Companies() {
+  static std::map<std::string_view, std::vector<std::string_view>> all;
+  return all;
+}
+
+std::string WhatIsUneven(const Component& component) {
+  const TypeInfo& type = component.Type();
+  const auto company = Companies().find(type.name);
+  if (company == Companies().end()) return {};
+  const auto countOf = [&](std::string_view name) {
+    const Field& list = *type.FindField(name);
+    return list.kind->listSize(list.address(const_cast<Component*>(&component)));
+  };
+  const std::string_view first = company->second[0];
+  for (const std::string_view other : company->second)
+    if (const auto count = countOf(other); count > 0 && count != countOf(first))
+      return Text(type.name, " has ", count, " in \"", other, "\", but ", countOf(first), " in \"",
+                  first, '"');
+  return {};
+}
+AT_START(AlsoCheck(&WhatIsUneven));
+
 std::string WhatIsMissing(const Component& component) {
   const TypeInfo& type = component.Type();
   for (const auto need : type.needs)
@@ -77,6 +99,9 @@ AT_START(AlsoCheck(&WhatIsMissing));
 }  // namespace
 
 void AlsoCheck(Check check) { Checks().push_back(check); }
+void GoTogether(std::string_view component, std::vector<std::string_view> lists) {
+  Companies().emplace(component, std::move(lists));
+}
 
 static bool IsEmpty(const Kind& kind, const void* value) {
   switch (kind.shape) {

@@ -23,6 +23,10 @@ void TellOnce(const std::exception& fault);
 /// wrong with it, or nothing: AT_START(AlsoCheck(&WhatIsWrong));
 void AlsoCheck(std::string (*check)(const Component& component));
 
+/// Says that lists of a component belong together: all that aren't empty are as long as the first.
+///   AT_START(GoTogether("RendererTint", {"propertyNames", "targetColours"}));
+void GoTogether(std::string_view component, std::vector<std::string_view> lists);
+
 /// What an object lacks that it can't do without, as a sentence; empty if it has all.
 std::string WhatIsEmpty(const Object& object);
 

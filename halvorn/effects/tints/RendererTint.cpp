@@ -4,6 +4,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/time/TweenUtility.h"
 
@@ -11,6 +12,7 @@ namespace halvorn {
 
 DESCRIBE(RendererTint, FIELDS(renderers, propertyNames, targetColours, duration),
          CALLS(FadeIn, FadeOut, SetColor), MUST_HAVE(renderers, propertyNames, targetColours))
+AT_START(GoTogether("RendererTint", {"propertyNames", "targetColours"}));
 
 void RendererTint::CaptureColours() {
   recorded_.clear();

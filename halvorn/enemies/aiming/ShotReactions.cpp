@@ -3,6 +3,7 @@
 #include "engine/animation/Animation.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 
@@ -12,6 +13,7 @@ DESCRIBE(ShotReaction, NEEDS(WeaponController))
 DESCRIBE(GunnerKick, FIELDS(kickTime, reverseOnShot), NEEDS(EnemyGunner))
 DESCRIBE(ShotAnimation, FIELDS(animation, clip))
 DESCRIBE(MuzzleShotAnimation, FIELDS(animations, clips))
+AT_START(GoTogether("MuzzleShotAnimation", {"animations", "clips"}));
 
 void ShotReaction::Awake() {
   if (const auto weapon = GetComponent<WeaponController>())

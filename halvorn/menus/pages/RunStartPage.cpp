@@ -2,6 +2,7 @@
 
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
@@ -14,6 +15,7 @@
 namespace halvorn {
 
 DESCRIBE(RunStartPage, FIELDS(choices, floors, places, nextPage), CALLS(SelectSecond, StartRun))
+AT_START(GoTogether("RunStartPage", {"choices", "floors", "places"}));
 
 void RunStartPage::Open() {
   for (std::size_t i = 0; i < floors.size(); ++i)

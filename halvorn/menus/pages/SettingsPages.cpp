@@ -6,6 +6,7 @@
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"
@@ -28,6 +29,7 @@ DESCRIBE(ConfirmDialogPage, FIELDS(messageText), CALLS(Confirm))
 DESCRIBE(MessagePage, FIELDS(messageText))
 DESCRIBE(DifficultySelectPage, FIELDS(choices), CALLS(Choose))
 DESCRIBE(TabbedPage, FIELDS(currentPanel, tabAnchors, panels, marker), CALLS(ShowTab))
+AT_START(GoTogether("TabbedPage", {"panels", "tabAnchors"}));
 DESCRIBE(OrderedMenuPage, FIELDS(firstElement), MUST_HAVE(firstElement))
 
 void OptionsPage::ShowControllerRows() {

@@ -7,6 +7,7 @@
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Layers.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/WiredEvent.h"
@@ -406,6 +407,7 @@ DESCRIBE(TurningCoin)
 class Clapper : public Behaviour {
  public:
   PropertyId shine = "shine";  ///< of a shader
+  std::vector<int> notes, lengths;
   Ref<GameObject> rope;
   Vector3 swing = Vector3::Right;
   float weight = 1;
@@ -415,8 +417,9 @@ class Clapper : public Behaviour {
 
   TYPE(Clapper, Behaviour)
 };
-DESCRIBE(Clapper, FIELDS(shine, rope, swing, weight), NEEDS(TestBell),
+DESCRIBE(Clapper, FIELDS(shine, notes, lengths, rope, swing, weight), NEEDS(TestBell),
          MUST_HAVE(shine, rope, swing, weight))
+AT_START(GoTogether("Clapper", {"notes", "lengths"}));
 
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
@@ -435,7 +438,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "Clapper": {}, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "weight": 0 }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "shine": "shin" }, "TestBell": {} } },
-                 { "components": { "Clapper": { "rope": "#", "shine": "" }, "TestBell": {} } }] })");
+                 { "components": { "Clapper": { "rope": "#", "shine": "" }, "TestBell": {} } },
+                 { "components": { "Clapper": { "rope": "#", "notes": [1, 2], "lengths": [1] }, "TestBell": {} } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
@@ -445,7 +449,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 7: Clapper can't do without \"weight\""));
   EXPECT_TRUE(log.Contains("line 8: No shader has a value \"shin\"; did you mean \"shine\"?"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 9: Clapper can't do without \"shine\""));
-  EXPECT_EQ(log.Lines().size(), 9u);
+  EXPECT_TRUE(log.Contains("line 10: Clapper has 1 in \"lengths\", but 2 in \"notes\""));
+  EXPECT_EQ(log.Lines().size(), 10u);
 
   log.Clear();
   Write("sign.sprite", "{}");
@@ -456,10 +461,10 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   log.Clear();
   Object::Instantiate(hall);
   Log::Warning("It is dark");
-  ASSERT_EQ(log.Lines().size(), 7u);
+  ASSERT_EQ(log.Lines().size(), 8u);
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("no wind [Clapper of "));
   EXPECT_THAT(log.Lines()[0].text, HasSubstr(", assets/hall.prefab: line 4]"));
-  EXPECT_EQ(log.Lines()[6].text, "It is dark");
+  EXPECT_EQ(log.Lines()[7].text, "It is dark");
 }
 
 class Witness : public Tracked {
