@@ -112,6 +112,27 @@ TEST_F(Kettle, LandsBeforeItAnswersOrLeapsAgain) {
   EXPECT_GT(height(), ground + 10);
 }
 
+/// It braked over the ground and sank onto it; and in mid-air, if it was beaten there.
+TEST_F(Kettle, ComesDownLikeAStone) {
+  for (const bool isBeaten : {false, true}) {
+    Begin("Gasp");  // it comes down from the leap before
+    Fight(2);
+    Begin("Lunge");
+    Fight(2.3f);
+    Begin("Gasp");
+    Fight(0.7f);
+    if (isBeaten) machine->Die();
+    const auto marks = Object::FindObjectsOfType<GroundStrike>();
+    const auto mark = *std::ranges::find(marks, false, &GroundStrike::HasStruck);
+    float height = machine->transform->Position().y, slowest = Mathf::kInfinity;
+    for (Fight(0.02f); !mark->HasStruck(); Fight(0.02f)) {
+      const float before = std::exchange(height, machine->transform->Position().y);
+      slowest = std::min(slowest, (before - height) / 0.02f);  // metres a second
+    }
+    EXPECT_GT(slowest, 15) << isBeaten;
+  }
+}
+
 /// Else it would hang there for as long as it burns.
 TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   const auto height = [&] { return machine->transform->Position().y; };

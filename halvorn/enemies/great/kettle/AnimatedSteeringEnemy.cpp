@@ -325,12 +325,17 @@ void AnimatedSteeringEnemy::BeginMove(Leap leap) {
     mark_ = GroundStrike::Place(landPrefab, transform->Position(), stunnableBody_);
 }
 
+/// It comes down as it falls, not as its springs would let it sink.
 void AnimatedSteeringEnemy::MoveVertically() {
   moveTimer_ += Time::fixedDeltaTime;
   const float share = moveDuration_ > 0 ? std::min(moveTimer_ / moveDuration_, 1.f) : 1;
+  const bool falls = verticalMove_ == VerticalMove::Return;
   Vector3 place = body->Position();
-  place.y = Mathf::Lerp(moveStartHeight_, moveTargetHeight_,
-                        TweenUtility::Ease01(share, Easing::InOutCubic));
+  const float height =
+      Mathf::Lerp(moveStartHeight_, moveTargetHeight_,
+                  TweenUtility::Ease01(share, falls ? Easing::InQuad : Easing::InOutCubic));
+  if (falls && IsInAir()) aimDriver->velocity.y = (height - place.y) / Time::fixedDeltaTime;
+  place.y = height;
   body->SetPosition(place);
   aimDriver->velocity.y -= moveForceFactor_ * Mathf::Clamp01(1 - moveTimer_) * Time::fixedDeltaTime;
   if (share < 1) return;
@@ -384,15 +389,16 @@ void AnimatedSteeringEnemy::Kick(float interval, float force) {
 
 /// However it is kicked, it flies no higher than its place lets it, and not into the floor.
 void AnimatedSteeringEnemy::KeepInside() {
-  constexpr float kAbove = 2;  // metres
+  constexpr float kAbove = 2, kClose = 0.2f;  // metres; the second as it comes down
   Vector3 place = transform->Position();
-  const float highest = std::max(baseHeight_, body->Position().y) + kAbove;
+  const float highest =
+      std::max(baseHeight_, body->Position().y) + (IsComingDown() ? kClose : kAbove);
   const float lowest = arena_ && arena_->floor ? arena_->floor->Position().y : -Mathf::kInfinity;
   const float kept = std::max(std::min(place.y, highest), lowest);
   if (kept == place.y) return;
   place.y = kept;
   transform->SetPosition(place);
-  aimDriver->velocity.y = 0;
+  if (!IsComingDown()) aimDriver->velocity.y = 0;
 }
 
 /// Like a stone, onto its legs: those are left standing.
@@ -409,12 +415,14 @@ void AnimatedSteeringEnemy::FallDown() {
 /// The mark goes with it until it begins to fall, and then it lands there.
 void AnimatedSteeringEnemy::LeadMark() {
   constexpr float kTouches = 0.4f, kWidth = 17;  // metres
+  constexpr float kGive = 14;                    // metres a second that its legs take up
   const Vector3 place =
       verticalMove_ == VerticalMove::Return ? body->Position() : transform->Position();
   mark_->MoveTo({place.x, baseHeight_, place.z});
   if (!IsComingDown() || transform->Position().y >= baseHeight_ + kTouches) return;
   if (arena_) arena_->Crush(place, kWidth);
   std::exchange(mark_, nullptr)->Strike();
+  aimDriver->velocity.y = std::max(aimDriver->velocity.y, -kGive);
   CountDamageChunk(0);  // what hurt it on its way down
   if (nextLeap_.move != VerticalMove::None) BeginMove(std::exchange(nextLeap_, {}));
 }
