@@ -383,7 +383,8 @@ TEST(TetherTarget, ChoosesWhereToFlyNext) {
   const Case cases[] = {{{{0, 0, 15}, {0, 40, 17}, {0, 0, 20}}, 1},  // heights don't count
                         {{{17, 0, -4}, {3, 0, 17}}, 1},
                         {{{17, 0, -4}, {0, 0, -17}}, 0},
-                        {{{0, 0, -30}, {0, 0, 9}}, 1},  // none fits: the nearest
+                        {{{0, 0, -30}, {0, 0, 9}}, 1},   // none fits: it flies on
+                        {{{0, 0, -9}, {12, 0, 20}}, 1},  // and doesn't turn back on itself
                         {{{0, 0, 17}, {0, 0, -25}}, 1, 2}};
   for (const Case& c : cases) {
     target->phaseOnePoints.clear();

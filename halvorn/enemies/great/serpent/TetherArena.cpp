@@ -108,6 +108,12 @@ static float FlatDistance(const Transform& a, const Transform& b) {
   return SpatialMath::Flatten(a.Position() - b.Position()).Magnitude();
 }
 
+/// Degrees, to either side.
+static float TurnTo(const Transform& point, const Transform& origin) {
+  return Vector3::Angle(SpatialMath::Flatten(origin.Forward()),
+                        SpatialMath::Flatten(point.Position() - origin.Position()));
+}
+
 Ref<Transform> TetherTarget::SelectPoint(const Transform& origin, int mode) const {
   constexpr float kFar = 19, kHere = 8;  // metres
   auto points = mode == 2 ? phaseTwoPoints : phaseOnePoints;
@@ -119,11 +125,11 @@ Ref<Transform> TetherTarget::SelectPoint(const Transform& origin, int mode) cons
     point = AheadOf(origin);
   }
   if (point) return point;
-  float nearest = Mathf::kInfinity;
+  float least = Mathf::kInfinity;  // degrees; or it would turn back on itself
   for (const auto& other : mode == 2 ? phaseTwoPoints : phaseOnePoints) {
-    const float distance = FlatDistance(*other, origin);
-    if (distance < kHere || distance >= nearest) continue;
-    nearest = distance;
+    const float turn = TurnTo(*other, origin);
+    if (FlatDistance(*other, origin) < kHere || turn >= least) continue;
+    least = turn;
     point = other;
   }
   return point;
@@ -134,8 +140,7 @@ Ref<Transform> TetherTarget::AheadOf(const Transform& origin) const {
   for (const auto& point : phaseOnePoints) {
     const float distance = FlatDistance(*point, origin);
     if (distance <= ringMin || distance >= ringMax) continue;
-    const float angle = Vector3::Angle(SpatialMath::Flatten(origin.Forward()),
-                                       SpatialMath::Flatten(point->Position() - origin.Position()));
+    const float angle = TurnTo(*point, origin);
     if (angle < frontAngle)
       front.push_back(point);
     else if (angle < sideAngle)
