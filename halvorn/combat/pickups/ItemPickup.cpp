@@ -143,7 +143,10 @@ void ItemPickup::OnTriggerEnter(Collider& other) {
   }
 }
 
-void ItemPickup::OnTriggerExit(Collider&) { refusedShown_ = false; }
+/// Casings fall through it, too, while he stands there and fires.
+void ItemPickup::OnTriggerExit(Collider& other) {
+  if (PlayerCharacter::WhoseBody(other)) refusedShown_ = false;
+}
 
 void ItemPickup::ShowMessage(const std::string& message) const {
   if (!message.empty()) ShowNotice(Localizer::Translate(message, kHudTexts));

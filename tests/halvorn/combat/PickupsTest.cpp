@@ -1,11 +1,14 @@
 #include "halvorn/combat/pickups/Pickups.h"
 
+#include "engine/base/Log.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
@@ -58,6 +61,23 @@ TEST_F(Pickups, HealWhoNeedsItAndComeBack) {
   GoTo(20);
   EXPECT_EQ(health, 6);
   EXPECT_FALSE(heal) << "for good";
+}
+
+TEST_F(Pickups, TellOnceWhoeverStandsThereAndFiresThatHeIsWell) {
+  world.Spawn("hud/hud");
+  const auto heal = Make<HealPickup>({0, 1, 0});
+  heal->refusedMessage = "You are well";
+  player->GetEquipSlot(0)->Equip(Resources::Load<WeaponItem>("weapons/cicada"));
+  LogCapture log;
+  const auto timesTold = [&] {
+    return std::ranges::count(log.Lines(), "Notice: You are well", &LogCapture::Line::text);
+  };
+  Fire(1);
+  world.Run(1);
+  EXPECT_EQ(timesTold(), 1) << "its casings have fallen through it";
+  GoTo(20);
+  GoTo(0);
+  EXPECT_EQ(timesTold(), 2);
 }
 
 TEST_F(Pickups, ComeBackAsTheyWereThoughTakenAsTheyRoll) {
