@@ -503,6 +503,7 @@ Json ToJson(const std::vector<Field>& fields, const void* owner) {
 namespace {
 
 bool (*findColor)(std::string_view name, Color& color) = nullptr;
+std::vector<std::string> (*colorNames)() = nullptr;
 
 void ReadColor(JsonReader& reader, const Json& from, Color& color) {
   if (from.shape == Json::kText && Color::TryParse(from.text.c_str(), color)) return;
@@ -511,6 +512,9 @@ void ReadColor(JsonReader& reader, const Json& from, Color& color) {
     ReadColor(reader, from.items[0], color);
     return reader.Read(from.items[1], color.a);
   }
+  if (from.shape == Json::kText && colorNames)
+    if (const std::string meant = Suggestion(from.text, colorNames()); !meant.empty())
+      Refuse(from, Text("a colour", meant));
   std::vector<float> parts;
   if (from.shape == Json::kList) reader.Read(from, parts);
   if (parts.size() != 3 && parts.size() != 4)
@@ -538,6 +542,10 @@ AT_START(SpellAs<Quaternion, &ReadQuaternion, &WriteQuaternion>());
 
 }  // namespace
 
-void NameColors(bool (*find)(std::string_view name, Color& color)) { findColor = find; }
+void NameColors(bool (*find)(std::string_view name, Color& color),
+                std::vector<std::string> (*names)()) {
+  findColor = find;
+  colorNames = names;
+}
 
 }  // namespace engine

@@ -70,14 +70,14 @@ class JsonReader {
 
   /// What a reference means: here, assets and prefabs by name.
   virtual void ReadReference(const Json& from, const Kind& kind, void* value);
+  /// One entry of a list; false leaves it out.
+  virtual bool ReadEntry(const Json& from, const Kind& kind, void* value);
 
   bool refuseUnknown = false;  ///< members and names that nobody knows are errors
 
  protected:
   /// One member of an object or a record. Override it to go on without those that don't fit.
   virtual void ReadMember(const Json& from, const Field& field, void* owner);
-  /// One entry of a list; false leaves it out.
-  virtual bool ReadEntry(const Json& from, const Kind& kind, void* value);
   virtual void MeetUnknown(const JsonError& fault);  ///< a member that nobody knows
 
   /// Sets a reference to an object or to its first fitting component; false if there is none.
@@ -135,6 +135,7 @@ void SpellAs() {
 }
 
 /// Lets colours be written by name; whoever knows the names says so by AT_START.
-void NameColors(bool (*find)(std::string_view name, Color& color));
+void NameColors(bool (*find)(std::string_view name, Color& color),
+                std::vector<std::string> (*names)());
 
 }  // namespace engine

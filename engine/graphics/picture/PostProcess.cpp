@@ -12,8 +12,9 @@
 #include "engine/graphics/picture/UsualWidth.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Json.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
+#include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -54,17 +55,24 @@ void Spell() {
 }
 AT_START(Spell<float, int, bool, Color, Vector2, Vector4, Ref<Texture>>());
 
+/// A mistake costs the effect that it is in, not the others.
 void ReadProfile(Asset& asset, const std::string& text) {
   const Json all = Json::Parse(text);
   JsonReader reader;
   reader.refuseUnknown = true;
   for (const Json& item : all.items) {
-    const TypeInfo* type = TypeInfo::Find(item.key);
-    if (!type || !type->make || !type->IsA(PostProcessEffectSettings::Info()))
-      throw JsonError(item, Text("There is no effect named ", item.key));
-    auto* settings = static_cast<PostProcessEffectSettings*>(type->make());
-    static_cast<PostProcessProfile&>(asset).settings.push_back(settings);
-    reader.ReadFields(item, type->fields, static_cast<Object*>(settings), type->name);
+    try {
+      const TypeInfo& any = PostProcessEffectSettings::Info();
+      const TypeInfo* type = TypeInfo::Find(item.key);
+      if (!type || !type->make || !type->IsA(any))
+        throw JsonError(item,
+                        Text("There is no effect \"", item.key, '"', Suggestion(item.key, any)));
+      auto* settings = static_cast<PostProcessEffectSettings*>(type->make());
+      static_cast<PostProcessProfile&>(asset).settings.push_back(settings);
+      reader.ReadFields(item, type->fields, static_cast<Object*>(settings), type->name);
+    } catch (const JsonError& fault) {
+      TellOnce(ContentError(Text(asset.Path(), ".profile"), fault));
+    }
   }
 }
 AT_START(Resources::Keep<PostProcessProfile>("shared", "profile", &ReadProfile));

@@ -46,7 +46,17 @@ bool FindNamedIn(const std::string& keyName, std::string_view name, Color& color
 bool FindNamed(std::string_view name, Color& color) {
   return FindNamedIn(*currentKey, name, color);
 }
-AT_START(NameColors(&FindNamed));
+template <class T>
+std::vector<std::string> NamesIn(const std::map<std::string, T>& map) {
+  std::vector<std::string> names;
+  for (const auto& [name, value] : map) names.push_back(name);
+  return names;
+}
+
+std::vector<std::string> NamesInUse() {
+  return *inUse ? NamesIn((*inUse)->colors) : std::vector<std::string>();
+}
+AT_START(NameColors(&FindNamed, &NamesInUse));
 
 // ---- Exchanging colours
 
@@ -132,17 +142,10 @@ AT_START(Palette::PaintsIn<Gradient, &VisitGradient>());
 
 }  // namespace
 
-template <class T>
-static std::vector<std::string> NamesIn(const std::map<std::string, T>& map) {
-  std::vector<std::string> names;
-  for (const auto& [name, value] : map) names.push_back(name);
-  return names;
-}
-
 Color Palette::Find(std::string_view name, const Asset* user) {
   Color color = Color::White;
   if (Color::TryParse(std::string(name).c_str(), color) || FindNamed(name, color)) return color;
-  const auto names = *inUse ? NamesIn((*inUse)->colors) : std::vector<std::string>();
+  const std::vector<std::string> names = NamesInUse();
   if (std::ranges::count(names, name)) return color;  // a broken one, as was told when it was read
   const std::string fault =
       Text("No colour named \"", name, "\" in the palette", Suggestion(name, names));

@@ -24,6 +24,14 @@ Names& AllNames() {
 /// In text: numbers, lists of up to four, colours and names of textures.
 void ReadValues(JsonReader& reader, const Json& from, MaterialPropertyBlock& values) {
   if (from.shape != Json::kObject) throw JsonError(from, "Values want names: { \"color\": ... }");
+  if (from.items.size() > 1) {  // one that doesn't fit costs none of the others
+    for (const Json& item : from.items) {
+      MaterialPropertyBlock one;
+      if (reader.ReadEntry(Json::Object({item}), KindOf<MaterialPropertyBlock>(), &one))
+        values.CopyFrom(one);
+    }
+    return;
+  }
   for (const Json& item : from.items) {
     Color color;
     const Json& first = item.shape == Json::kList && !item.items.empty() ? item.items[0] : item;

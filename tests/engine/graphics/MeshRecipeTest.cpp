@@ -222,7 +222,7 @@ TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
       {R"([{},
         { "use": "nowhere" }])",
        "line 2: There is no Mesh \"nowhere\""},
-      {R"([{ "shape": "Slab", "bevel": 0.1 }])", "the bevel is too wide"},  // it has no outline
+      {R"([{ "shape": "Slab" }])", "a slab needs three points or more"},
       {R"([{ "shape": "Lathe", "sides": 1000000000 }])", "go up to 1000"},
       {R"([{ "scale": [1e30, 1, 1] }])", "too large"},
       {R"([{ "repeat": 1000, "parts": [{ "repeat": 1000, "step": [2, 0, 0] }] }])",

@@ -3,6 +3,7 @@
 #include "engine/World.h"
 #include "engine/base/Color.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
@@ -241,6 +242,7 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
 }
 
 TEST_F(Content, AMistakeCostsNoMoreThanWhatItIsIn) {
+  Write("settings/Palette.asset", R"({ "type": "Palette", "colors": { "signal": "#00FFFF" } })");
   Write("crate.prefab", R"({ "name": )");
   Write("tower.prefab", R"({
     "nme": "Tower",
@@ -268,6 +270,14 @@ TEST_F(Content, AMistakeCostsNoMoreThanWhatItIsIn) {
 
   EXPECT_FLOAT_EQ(Resources::Load<Metal>("bronze")->density, 3);
   EXPECT_EQ(log.Lines().size(), 14u);
+
+  Write("tin.material", R"({ "values": { "color": "signl", "emission": 2 } })");
+  EXPECT_EQ(Resources::Load<Material>("tin")->GetFloat("emission"), 2);
+  EXPECT_TRUE(
+      log.Contains("line 1: \"color\": \"signl\" is not a colour; did you mean \"signal\"?"));
+  Write("dusk.profile", R"({ "Blom": {}, "Bloom": {} })");
+  EXPECT_EQ(Resources::Load<PostProcessProfile>("dusk")->settings.size(), 1u);
+  EXPECT_TRUE(log.Contains("dusk.profile: line 1: There is no effect \"Blom\"; did you mean"));
 
   Write("texts/menu.texts",
         R"({ "language": "German", "terms": { "Menu": { "Play": ["Los"], "Quit": "Ende" } } })");
@@ -440,6 +450,7 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "Clapper": { "rope": "#", "shine": "shin" }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "shine": "" }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "notes": [1, 2], "lengths": [1] }, "TestBell": {} } }] })");
+
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));

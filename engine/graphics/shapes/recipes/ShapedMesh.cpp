@@ -21,6 +21,7 @@ Loop FlatLoop(MeshShape shape, Vector2 size, const Loop& outline, int sides, Vec
     case MeshShape::Disc:
       return EllipseLoop(size, sides, center);
     case MeshShape::Slab: {
+      if (outline.size() < 3) throw std::invalid_argument("a slab needs three points or more");
       Loop loop = outline;
       for (Vector2& point : loop) point += center;
       if (SignedArea(loop) < 0) std::ranges::reverse(loop);
