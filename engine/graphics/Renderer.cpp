@@ -6,11 +6,39 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/picture/Pipeline.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 
 namespace engine {
 
 ENUM(ShadowCastingMode, Off, On, TwoSided, ShadowsOnly)
 DESCRIBE(Renderer, FIELDS(shadowCastingMode, receiveShadows, sortingOrder, material_, materials_))
+
+/// What changes a value of shaders does so on the renderers that it names, or else on those of its
+/// own object and below it.
+static std::string WhyUnchanged(const Component& component) {
+  for (const Field& field : component.Type().fields) {
+    if (*field.kind->type != typeid(PropertyId)) continue;
+    const auto& name = *static_cast<PropertyId*>(field.address(const_cast<Component*>(&component)));
+    bool hasAny = false, hasIt = false;
+    const auto look = [&](const Renderer& renderer) {
+      for (const Material& material : Alive(renderer.sharedMaterials())) {
+        hasAny |= bool(material.shader());
+        hasIt |= material.HasProperty(name);
+      }
+    };
+    for (const auto& renderer : component.GetComponentsInChildren<Renderer>(true)) look(*renderer);
+    for (const Field& list : component.Type().fields)
+      if (*list.kind->type == typeid(std::vector<Ref<Renderer>>))
+        for (const Renderer& renderer : Alive(*static_cast<std::vector<Ref<Renderer>>*>(
+                 list.address(const_cast<Component*>(&component)))))
+          look(renderer);
+    if (hasAny && !hasIt)
+      return Text(component.Type().name, " changes nothing: no material there has a value \"",
+                  name.Name(), '"');
+  }
+  return {};
+}
+AT_START(AlsoCheck(&WhyUnchanged));
 
 static std::vector<Renderer*> enabledRenderers;
 

@@ -434,6 +434,7 @@ AT_START(GoTogether("Clapper", {"notes", "lengths"}));
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   LogCapture log;
   Write("shaders/plain.shader", "uniform vec4 edge = vec4(1, 2, 3, 4), shine;\n#pass\n");
+  Write("shaders/sea.shader", "uniform float tide;\n#pass\n");
   Write("tin.material", R"({ "shader": "plain", "values": { "shine": 1, "edg": 1 } })");
   const auto tin = Resources::Load<Material>("tin");
   EXPECT_TRUE(tin->HasProperty("shine"));
@@ -449,8 +450,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "Clapper": { "rope": "#", "weight": 0 }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "shine": "shin" }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "shine": "" }, "TestBell": {} } },
-                 { "components": { "Clapper": { "rope": "#", "notes": [1, 2], "lengths": [1] }, "TestBell": {} } }] })");
-
+                 { "components": { "Clapper": { "rope": "#", "notes": [1, 2], "lengths": [1] }, "TestBell": {} } },
+                 { "components": { "Clapper": { "rope": "#", "shine": "tide" }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
@@ -461,7 +462,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_TRUE(log.Contains("line 8: No shader has a value \"shin\"; did you mean \"shine\"?"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 9: Clapper can't do without \"shine\""));
   EXPECT_TRUE(log.Contains("line 10: Clapper has 1 in \"lengths\", but 2 in \"notes\""));
-  EXPECT_EQ(log.Lines().size(), 10u);
+  EXPECT_TRUE(log.Contains("line 11: Clapper changes nothing: no material there has a value"));
+  EXPECT_EQ(log.Lines().size(), 11u);
 
   log.Clear();
   Write("sign.sprite", "{}");
@@ -472,10 +474,10 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   log.Clear();
   Object::Instantiate(hall);
   Log::Warning("It is dark");
-  ASSERT_EQ(log.Lines().size(), 8u);
+  ASSERT_EQ(log.Lines().size(), 9u);
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("no wind [Clapper of "));
   EXPECT_THAT(log.Lines()[0].text, HasSubstr(", assets/hall.prefab: line 4]"));
-  EXPECT_EQ(log.Lines()[7].text, "It is dark");
+  EXPECT_EQ(log.Lines()[8].text, "It is dark");
 }
 
 class Witness : public Tracked {
