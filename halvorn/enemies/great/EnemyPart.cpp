@@ -22,7 +22,20 @@ DESCRIBE(EnemyPart,
                 ownerMessages, requiredObjects),
          CALLS(HandBack))
 
+/// A reference means the first behaviour of its object, which may be another one.
+template <class Role>
+static void Check(const std::vector<Ref<Behaviour>>& parts, std::string_view role,
+                  const EnemyPart& attack) {
+  for (const Behaviour& part : Alive(parts))
+    if (!dynamic_cast<const Role*>(&part))
+      Log::Error(Text(part.Name(), " begins with ", part.Type().name, ", which is no ", role),
+                 &attack);
+}
+
 void EnemyPart::Start() {
+  Check<Switchable>(switchables, "Switchable", *this);
+  Check<Switchable>(endSwitchables, "Switchable", *this);
+  Check<Condition>(conditions, "Condition", *this);
   hasRequired_ = !requiredObjects.empty();
   if (!owner) owner = GetComponentInParent<EnemyBase>();
   if (!owner) owner = transform->Root()->GetComponentInChildren<EnemyBase>();

@@ -4,9 +4,11 @@
 
 #include "engine/animation/InverseKinematics.h"
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -125,6 +127,20 @@ TEST_F(GreatMachine, FiresOnePartAndReachesOutWithTheOther) {
   Object::Destroy(blade);
   world.Step();
   EXPECT_FALSE(claw->CanStart());
+}
+
+/// Some component came before the one that was meant.
+TEST_F(GreatMachine, TellsWhichPartOfAnAttackCantDoItsShare) {
+  LogCapture log;
+  const auto doors = world.Create<FlapOpener>();
+  const auto other = world.Create<IndicatorTarget>();
+  for (const bool isMeant : {true, false}) {
+    const Ref<Behaviour> named = isMeant ? Ref<Behaviour>(doors) : Ref<Behaviour>(other);
+    const auto attack = Part("Doors");
+    attack->switchables = attack->endSwitchables = attack->conditions = {named};
+    world.Step();
+    EXPECT_EQ(log.Count(LogLevel::Error), isMeant ? 0 : 3);
+  }
 }
 
 /// One of them may be misspelt.
