@@ -289,6 +289,27 @@ TEST_F(Serpent, FliesItsLoopPastRibsAndOverSlopes) {
   }
 }
 
+/// At each of its points it turned by 40 degrees at once.
+TEST_F(Serpent, RoundsTheCornersOfItsLoop) {
+  ASSERT_TRUE(WakeUp());
+  frame = 0.02f;  // a step
+  player->motor->SetPosition({0, 0.2f, 15});
+  Put({0, 11, -15}, {0, 11, 15});
+  BeginPart(*serpent, "Cruise");
+  Vector3 way;
+  float sharpest = 0, highest = 0;  // degrees; metres
+  RunUntil(
+      [&] {
+        const Vector3 before = std::exchange(way, serpent->GetComponent<Rigidbody>()->Velocity());
+        highest = std::max(highest, serpent->transform->Position().y);
+        if (before.Magnitude() > 15) sharpest = std::max(sharpest, Vector3::Angle(before, way));
+        return false;
+      },
+      6);
+  EXPECT_GT(highest, 22) << "it flew none";
+  EXPECT_LT(sharpest, 15);
+}
+
 /// Its tail often hangs before whom it circles.
 TEST_F(Serpent, FiresThroughItsOwnJoints) {
   ASSERT_TRUE(WakeUp());

@@ -267,16 +267,19 @@ void TetherEnemy::LayOutPath(TetherPath& path) const {
 }
 
 void TetherEnemy::FollowPath(const TetherPath& path) {
+  constexpr float kCorner = 2, kRound = 0.2f;  // metres; of its turn to the next point, each step
   const Vector3 way = path.points[waypointIndex_]->Position() - transform->Position();
   const Vector3 free = Around(way);
   // It mustn't jump over a point, nor tremble before one that something stands in front of.
   const bool turnsBack = free != way && Vector3::Dot(free, body_->Velocity()) < 0;
   const bool isHeld = heldTime_ > kPatience;
-  if (turnsBack || isHeld || way.Magnitude() < std::max(0.5f, cruiseSpeed * Time::fixedDeltaTime))
-    ++waypointIndex_;
+  if (turnsBack || isHeld || way.Magnitude() < kCorner) ++waypointIndex_;
   if (isHeld) heldTime_ = 0;
   isPushed_ = true;
-  if (!turnsBack) body_->SetVelocity(free.Normalized() * cruiseSpeed);
+  if (turnsBack) return;
+  const Vector3 ahead = Vector3::Lerp(body_->Velocity().Normalized(), free.Normalized(),
+                                      TetherSegment::EachStep(kRound));
+  body_->SetVelocity(ahead.Normalized() * cruiseSpeed);
 }
 
 void TetherEnemy::StayNear(const TetherPath& path) {
