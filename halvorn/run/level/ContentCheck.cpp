@@ -7,7 +7,9 @@
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/base/TypeInfo.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
@@ -153,9 +155,52 @@ bool HitsAnybody(const GameObject& shot, bool isBeam) {
          shot.GetComponent<GrappleHook>();
 }
 
+/// Its own colours, which nothing may take on.
+void CheckTints(const WeaponItem& weapon) {
+  const struct {
+    std::string_view name, flag;
+    bool isOn;
+    const EffectColourScheme& scheme;
+    const Ref<GameObject>& prefab;
+  } tints[] = {
+      {"projectileTint", "tintProjectile", weapon.tintProjectile, weapon.projectileTint,
+       weapon.projectilePrefab},
+      {"muzzleEffectTint", "tintMuzzleEffect", weapon.tintMuzzleEffect, weapon.muzzleEffectTint,
+       weapon.muzzleEffectPrefab},
+      {"hitEffectTint", "tintHitEffect", weapon.tintHitEffect, weapon.hitEffectTint,
+       weapon.hitEffectPrefab},
+      {"detonationEffectTint", "tintDetonationEffect", weapon.tintDetonationEffect,
+       weapon.detonationEffectTint, weapon.detonationEffectPrefab},
+      {"impactEffectTint", "tintImpactEffect", weapon.tintImpactEffect, weapon.impactEffectTint,
+       weapon.impactEffectPrefab},
+      {"spawnedObjectTint", "tintSpawnedObject", weapon.tintSpawnedObject, weapon.spawnedObjectTint,
+       weapon.spawnedObjectPrefab},
+  };
+  for (const auto& [name, flag, isOn, scheme, prefab] : tints) {
+    if (!isOn && (scheme.tints || !scheme.rendererRules.empty() || !scheme.particleRules.empty()))
+      Resources::TellFault(weapon, name, Text("Nothing takes on its ", name, " without ", flag));
+    if (!isOn || !prefab) continue;
+    const auto shot = prefab->GetComponent<Projectile>();
+    const auto effect = prefab->GetComponent<EffectTint>();
+    const TintedParts parts = shot ? shot->tintedParts : effect ? effect->parts : TintedParts();
+    const auto expect = [&](const std::string& rule, const auto& things, std::string_view list) {
+      Names known;  // a part of the name is enough for effects
+      for (const auto& thing : Alive(things))
+        known.push_back(!shot && thing.Name().find(rule) != std::string::npos ? rule
+                                                                              : thing.Name());
+      ExpectKnown(weapon, rule, Text("thing in the ", list, " of its prefab called"), known);
+    };
+    for (const ProjectileColourRule& rule : scheme.rendererRules)
+      expect(rule.objectName, parts.namedRenderers, "namedRenderers");
+    for (const ParticleColourRule& rule : scheme.particleRules)
+      expect(rule.objectName, parts.namedParticles, "namedParticles");
+  }
+}
+
 /// What it fires, whoever holds it.
 void CheckShots(const WeaponItem& weapon) {
   ExpectNumbers(weapon);
+  CheckTints(weapon);
   constexpr LayerMask kBodies = 1 << Layer::Breakable | 1 << Layer::Actor;
   const bool sticksInBodies = weapon.stickOnHit && !weapon.stickOnlyIfSurvives &&
                               (!weapon.stickLayers || weapon.stickLayers & kBodies);

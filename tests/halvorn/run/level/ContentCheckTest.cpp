@@ -42,6 +42,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<WeaponItem>("weapons/lyrebird")->damage = 0;
   Resources::Load<WeaponItem>("weapons/jay")->projectilePrefab =
       Resources::Load<GameObject>("weapons/ray");
+  Resources::Load<WeaponItem>("weapons/jay")->tintDetonationEffect = false;
+  Resources::Load<WeaponItem>("weapons/goldfinch")->projectileTint.rendererRules[0].objectName =
+      "Blot";
   Resources::Load<WeaponItem>("weapons/starling")->detonationEffectPrefab = {};
   Resources::Load<WeaponItem>("weapons/oxpecker")->projectilePrefab =
       Resources::Load<GameObject>("weapons/bolt");
@@ -87,6 +90,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "cicada.asset: line 13: It fires in every frame",
       "Its shots harm nobody",
       "hits nobody without a Projectile",
+      "jay.asset: line 11: Nothing takes on its detonationEffectTint without tintDetonationEffect",
+      "in the namedRenderers of its prefab called \"Blot\"; did you mean \"Bolt\"?",
       "It never splits",
       "It holds on to nobody",
       "Its stand is empty",
