@@ -226,8 +226,9 @@ bool LevelAlertManager::IsGameplayHalted() {
 
 bool LevelAlertManager::AlarmVisualsEnabled() {
   const auto level = LevelManager::Instance();
-  return GameSettings::Level().alertShowsIndicator && level && level->levelChoice &&
-         !level->levelChoice->content->noAlarm;
+  if (!GameSettings::Level().alertShowsIndicator || !level || !level->levelChoice) return false;
+  const auto& content = level->levelChoice->content;  // none in a preview
+  return !content || !content->noAlarm;
 }
 
 bool LevelAlertManager::ModulesPlaced() {

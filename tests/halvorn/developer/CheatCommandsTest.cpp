@@ -19,6 +19,7 @@
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "tests/halvorn/Arena.h"
 #include "tests/halvorn/Run.h"
 
@@ -194,6 +195,7 @@ TEST(LevelPreview, OpensASingleRoom) {
   RunCommand("RemoveActors");
   world.Run(1);
   EXPECT_TRUE(LevelManager::CanAct()) << "the next one may be tried";
+  EXPECT_TRUE(LevelAlertManager::AlarmVisualsEnabled());
   LogCapture log;
   RunCommand("OpenRoom ballroom");
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
