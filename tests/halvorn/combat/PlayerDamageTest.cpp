@@ -103,7 +103,7 @@ TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
     floor->depth = depth;
     floor->ScaleFrom(*later);
     choice.floorDefinition = floor;
-    for (const float blow : {2.5f, 0.3f}) {  // a blast, and one of many small shots
+    for (const float blow : {2.5f, 0.4f}) {  // a blast, and one of many small shots
       health->ResetHealth();
       world.Run(1.1f);
       const float begin = Time::time;
