@@ -5,6 +5,7 @@
 #include <deque>
 #include <exception>
 #include <mutex>
+#include <stdexcept>
 #include <thread>
 #include <utility>
 
@@ -137,14 +138,27 @@ std::string Log::CurrentException() {
   }
 }
 
-/// The fields of an object that are empty and may be why it failed: those of the type that the
-/// exception being handled has missed.
-static std::string EmptyFields(const Object& object) {
+/// How long its lists are, of which one had no such entry.
+static std::string ListSizes(const Object& object) {
+  std::string sizes;
+  for (const Field& field : object.Type().fields)
+    if (field.kind->shape == Kind::kList)
+      sizes += Text(sizes.empty() ? ". Entries: " : ", ",
+                    field.kind->listSize(field.address(const_cast<Object*>(&object))), " in ",
+                    field.name);
+  return sizes;
+}
+
+/// The fields of an object that may be why it failed: empty ones of the type that the exception
+/// being handled has missed, or lists that may be too short.
+static std::string FieldsToBlame(const Object& object) {
   const std::type_info* missed = nullptr;
   try {
     throw;
   } catch (const MissingReference& failure) {
     missed = failure.type;
+  } catch (const std::out_of_range&) {
+    return ListSizes(object);
   } catch (...) {
   }
   std::string names;
@@ -159,7 +173,7 @@ static std::string EmptyFields(const Object& object) {
 }
 
 void Log::Exception(std::string_view where, const Object* about) {
-  Error(Text(where, ": ", CurrentException(), about ? EmptyFields(*about) : ""), about);
+  Error(Text(where, ": ", CurrentException(), about ? FieldsToBlame(*about) : ""), about);
 }
 
 LogCapture::LogCapture() {

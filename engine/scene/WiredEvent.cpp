@@ -136,7 +136,10 @@ void WiredEvent::Invoke() {
     try {
       Make(call);
     } catch (...) {
-      Log::Exception(Text(call.target ? call.target->Type().name : "", ".", call.operation));
+      const std::string value = call.text.empty() ? Text(call.number) : call.text;
+      Log::Exception(Text(call.target ? call.target->Type().name : "", ".", call.operation,
+                          call.hasConstant ? Text(' ', value) : ""),
+                     call.target.Get());
     }
   }
   listeners();

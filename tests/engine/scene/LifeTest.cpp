@@ -24,6 +24,7 @@ class Scribe : public Behaviour {
   void (*act)(Scribe& self) = nullptr;
   Ref<Scribe> other;
   Quill quill;
+  std::vector<int> pages;
 
   void Hear(const std::string& word) { Note(word); }
 
@@ -44,7 +45,7 @@ class Scribe : public Behaviour {
   }
   TYPE(Scribe, Behaviour)
 };
-DESCRIBE(Scribe, FIELDS(on, other, quill), CALLS(Hear))
+DESCRIBE(Scribe, FIELDS(on, other, quill, pages), CALLS(Hear))
 
 class Life : public testing::Test {
  protected:
@@ -223,6 +224,10 @@ TEST_F(Life, AnExceptionEndsOneMessageOnly) {
   a->act = [](Scribe& self) { self.other->Hear("?"); };
   world.Step(0);
   EXPECT_TRUE(log.Contains("No Scribe is referred to. Empty: other [a]"));
+  a->act = [](Scribe& self) { self.pages.at(2) = 1; };
+  a->pages = {3, 4};
+  world.Step(0);
+  EXPECT_TRUE(log.Contains(". Entries: 2 in pages [a]"));
 }
 
 TEST_F(Life, ReferencesOutliveTheirTargets) {
