@@ -14,7 +14,7 @@ namespace halvorn {
 DESCRIBE(AnimatorProp,
          FIELDS(closedTime, openTime, volleyRange, volleyInterval, triggerDistance, firePoints,
                 weapon, warning, openSound, closeSound, warnSound),
-         CALLS(SetHeldOpen))
+         CALLS(SetHeldOpen), MUST_HAVE(firePoints))
 
 void AnimatorProp::Awake() {
   HummingPart::Awake();
