@@ -1,5 +1,7 @@
 #include "halvorn/menus/pages/RunStartPage.h"
 
+#include <algorithm>
+
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/ObjectReader.h"
@@ -18,11 +20,10 @@ DESCRIBE(RunStartPage, FIELDS(choices, floors, places, nextPage), CALLS(SelectSe
 AT_START(GoTogether("RunStartPage", {"choices", "floors", "places"}));
 
 void RunStartPage::Open() {
-  for (std::size_t i = 0; i < floors.size(); ++i)
-    choices.at(i)->text = Format(Localizer::Translate("Floor {0}"), floors[i]->depth);
-  for (std::size_t i = 0; i < places.size(); ++i)
-    choices.at(i)->text =
-        Text(places[i]->Title(), "\n<size=24>", places[i]->Description(), "</size>");
+  for (std::size_t i = 0; i < std::min(floors.size(), choices.size()); ++i)
+    choices[i]->text = Format(Localizer::Translate("Floor {0}"), floors[i]->depth);
+  for (std::size_t i = 0; i < std::min(places.size(), choices.size()); ++i)
+    choices[i]->text = Text(places[i]->Title(), "\n<size=24>", places[i]->Description(), "</size>");
   GameplayMenuPage::Open();
 }
 
