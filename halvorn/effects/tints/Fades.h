@@ -14,7 +14,8 @@ class Renderer;
 
 namespace halvorn {
 
-/// Grows out of nothing, and fades when it has grown for a while.
+/// Grows out of nothing, and fades when it has grown for a while. Only where there is an
+/// EffectCommon, as in the scene `effects`.
 class ScaleColourFade : public Behaviour {
  public:
   float colourDelay = 0;      ///< seconds until it fades

@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 
 namespace halvorn {
@@ -15,6 +16,7 @@ DESCRIBE(CubicTrajectory,
          FIELDS(nodes, targetSetA, targetSetB, useTargetSetA, useTargetSetB, probeParent, active,
                 following, followSpeed, snapToTargets, swayA, swayB, owner, swayPhase),
          CALLS(StartFromWaypoints, StartSnappedFromWaypoints, StartFromFourPoints))
+AT_START(GoTogether("CubicTrajectory", {"nodes", "targetSetA", "targetSetB"}));
 
 void CubicTrajectory::Start() {
   if (nodes.size() != 4) {
