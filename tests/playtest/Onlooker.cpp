@@ -108,7 +108,8 @@ void Onlooker::ForgetTheGone() {
 // ---- The world ---------------------------------------------------------------------------------
 
 void Onlooker::WatchEye() {
-  constexpr float kTurn = 25, kLens = 2;  // degrees; the hands that play turn by 9 in a frame
+  constexpr float kTurn = 25, kLens = 2;  // degrees
+  constexpr float kHands = 13;            // by which those that play turn in a sixtieth of a second
   constexpr float kSpare = 1.3f;          // a wall may end a dash right after its first step
   const auto camera = Camera::main();
   const auto player = PlayerCharacter::Instance();
@@ -126,8 +127,9 @@ void Onlooker::WatchEye() {
   const float lens = lens_.Add({camera->fieldOfView, 0, 0});
   if (uncovered_ < kSettled || aside_ < kAside) aside_ = 0;
   if (uncovered_ < kSettled) return;
-  if (turn > kTurn) Blame("The eye", "is turned by degrees", turn);
-  if (lens > kLens) Blame("The eye", "zooms by degrees", lens);
+  const float sixtieths = std::max(1.f, Time::unscaledDeltaTime * 60);
+  if (turn > std::max(kTurn, kHands * sixtieths)) Blame("The eye", "is turned by degrees", turn);
+  if (lens > kLens * sixtieths) Blame("The eye", "zooms by degrees", lens);
 }
 
 /// How far it leapt in the world and in his view: what carries him does so in the world alone.
