@@ -26,7 +26,7 @@ DESCRIBE(PairedRotationToggle,
 DESCRIBE(TimedBehaviourSwitch, FIELDS(duration, behaviours), CALLS(SwitchOn, SwitchOff))
 DESCRIBE(FlapOpener, FIELDS(flaps, guardedBody, openAngle, openTime, closeTime, easing),
          CALLS(SwitchOn, SwitchOff))
-DESCRIBE(RiderThrower, FIELDS(patience, minHeight, push, middle, throwSound))
+DESCRIBE(RiderThrower, FIELDS(patience, minHeight, push, isHollow, middle, throwSound))
 DESCRIBE(TiltBySpeed, FIELDS(fins, minSpeed, maxSpeed, angleAtMin, angleAtMax, maxAcceleration))
 
 void PairedRotationToggle::Turn(Ref<Transform> a, Ref<Transform> b, const std::string& sound) {
@@ -82,18 +82,31 @@ void TiltBySpeed::FixedUpdate() {
 
 void RiderThrower::Start() { machine_ = GetComponentInParent<EnemyBase>(); }
 
+bool RiderThrower::IsItsOwn(const Ref<Transform>& part) const {
+  return part && part->GetComponentInParent<EnemyBase>() == machine_;
+}
+
 bool RiderThrower::IsRidden() const {
   const auto player = PlayerCharacter::Instance();
   if (!player || player->IsDead()) return false;
   if (!machine_ || !machine_->combatStarted || machine_->IsDead()) return false;
   const FirstPersonMotor& motor = *player->motor;
-  const auto isItsOwn = [&](const Ref<Transform>& part) {
-    return part && part->GetComponentInParent<EnemyBase>() == machine_;
-  };
-  if (!motor.Grounded() || !isItsOwn(motor.GroundTransform())) return false;
+  if (!motor.Grounded() || !IsItsOwn(motor.GroundTransform())) return false;
   const auto below =
       Physics::RaycastAll(player->transform->Position(), Vector3::Down, minHeight, kSolidLayers);
-  return std::ranges::all_of(below, isItsOwn, &RaycastHit::transform);
+  return std::ranges::all_of(below, [&](const RaycastHit& hit) { return IsItsOwn(hit.transform); });
+}
+
+/// Whoever has got into it stands on top of it again. Whether he had.
+bool RiderThrower::Release() const {
+  constexpr float kTall = 12, kHead = 2;  // metres
+  if (!isHollow) return false;
+  const auto player = PlayerCharacter::Instance();
+  const auto top = Physics::Raycast(player->transform->Position() + Vector3::Up * kTall,
+                                    Vector3::Down, kTall - kHead, 1 << Layer::Actor);
+  if (!top || !IsItsOwn(top.transform)) return false;
+  player->motor->SetPosition(top.point + Vector3::Up * 0.1f);
+  return true;
 }
 
 /// A short hop doesn't count as having left.
@@ -106,7 +119,7 @@ void RiderThrower::FixedUpdate() {
   ridden_ += Time::fixedDeltaTime;
   NamedHandlerRegistry::Call<void(float)>(PlayerCharacter::Instance()->transform->Root(),
                                           PlayerHandler::kShakeHead, kRattle * ridden_ / patience);
-  if (ridden_ < patience) return;
+  if (!Release() && ridden_ < patience) return;
   ridden_ = 0;
   Throw();
 }

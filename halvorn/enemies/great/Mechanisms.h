@@ -109,6 +109,7 @@ class RiderThrower : public Behaviour {
   float patience = 1.2f;   ///< seconds
   float minHeight = 3;     ///< metres above the floor; lower he may stand
   float push = 0.5f;       ///< metres per step, aside; below 0 inwards, where it has a hole
+  bool isHollow = false;   ///< it leaps through whoever stands on it, and he would sit in it
   Ref<Transform> middle;   ///< he flies away from there; itself if none
   std::string throwSound;  ///< an event
 
@@ -118,6 +119,8 @@ class RiderThrower : public Behaviour {
 
  private:
   bool IsRidden() const;
+  bool IsItsOwn(const Ref<Transform>& part) const;
+  bool Release() const;
   void Throw() const;
 
   Ref<EnemyBase> machine_;

@@ -133,6 +133,17 @@ TEST_F(Kettle, ComesDownLikeAStone) {
   }
 }
 
+/// It leaps through whoever stands on it. In there nothing hurts him, and he finds no way out.
+TEST_F(Kettle, KeepsNobodyInItsDrum) {
+  const auto place = [&] {
+    return machine->transform->InverseTransformPoint(player->transform->Position());
+  };
+  Begin("Follow");
+  player->motor->SetPosition(machine->transform->TransformPoint({0, -0.8f, 5}));
+  Fight(0.5f);
+  EXPECT_TRUE(place().y > 3 || std::hypot(place().x, place().z) > 9) << place().y;
+}
+
 /// Else it would hang there for as long as it burns.
 TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   const auto height = [&] { return machine->transform->Position().y; };
