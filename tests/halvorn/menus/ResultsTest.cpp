@@ -230,7 +230,7 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(run.advice, "Lights up, then fires. Keep moving.");
   const auto ring = world.Spawn("great/ring/machine");
   EXPECT_EQ(nameOf({.instigator = ring->transform}), "Half ring");
-  EXPECT_EQ(run.advice, "Dodge its line, come near when it lies.");
+  EXPECT_EQ(run.advice, "Dodge its beams, come near when it is down.");
   const auto burr = world.Spawn("enemies/burr/burr")->GetComponent<StunnableBody>();
   const auto burst = world.Create<Explosion>();
   burst->SetSource(burr, {});
