@@ -155,11 +155,16 @@ void AnimationClip::SendEvents(const Component& on, double after, double upTo) c
       return loop ? count : Mathf::Clamp(count, 0.0, 1.0);
     };
     for (double count = times(after); count < times(upTo); ++count) {
+      const std::size_t before = due.calls.size();
       for (Component* component : on.gameObject->Components()) {
         if (!component->Type().FindOperation(event.call.operation)) continue;
         due.calls.push_back(event.call);
         due.calls.back().target = component;
       }
+      if (due.calls.size() == before)
+        Log::Warning(Text("The clip ", Name(), " calls \"", event.call.operation,
+                          "\", which nothing beside it has"),
+                     &on);
     }
   }
   due.Invoke();

@@ -63,7 +63,7 @@ class Animated : public Content {
       "events": [[0, "Step", 1], [0.25, "Creak"], [0.5, "Step", 2]] })");
     Write("spin.clip", R"({ "length": 1, "loop": true,
       "tracks": { "Lid": { "position": [[0, 0, 0, 0], [0.5, 0, 2, 0], [1, 0, 0, 0]] } },
-      "events": [[0.5, "Creak"]] })");
+      "events": [[0.5, "Creak"], [0.6, "Craek"]] })");
     Write("chest.animator", R"({
       "floats": { "haste": 1 }, "bools": { "locked": false }, "triggers": ["use"],
       "layers": [{ "start": "Closed",
@@ -118,8 +118,10 @@ TEST_F(Animated, AStateWaitsForTheEndOfItsClip) {
 
   EXPECT_THAT(listener->heard, ElementsAre("Step 1", "Creak", "Step 2"));
   EXPECT_THAT(*LightsUp::told, ElementsAre("in Opening", "out Opening"));
+  LogCapture log;
   world_.Run(1);
   EXPECT_EQ(listener->heard.size(), 4u) << "a loop calls once a round";
+  EXPECT_TRUE(log.Contains("The clip spin calls \"Craek\", which nothing beside it has [Chest"));
 }
 
 TEST_F(Animated, StatesArePlayedByNameAndFromAnyMoment) {
