@@ -209,6 +209,21 @@ TEST_P(TextRoom, IsThereForWhoHeIsAndWhatHeBuys) {
   }
 }
 
+TEST_P(TextRoom, IsThereForTheKeysBelowWhoHeIs) {
+  Screen::SetResolution(1280, 720, FullScreenMode::Windowed);
+  SaveManager::Instance()->options.interfaceScale = 1.5f;
+  SaveManager::InterfaceScaleChanged.Raise();
+  const auto kits = CollectionViewer::Instance();
+  kits->OpenPage();
+  world.Run(0.5f);
+  for (std::size_t i = 0; i < kits->Kits().size(); ++i) {
+    kits->ShowKit(static_cast<int>(i));
+    world.Run(0.1f);
+    EXPECT_GT(RectTransform::Of(*kits->statusText)->WorldCorners()[0].y, 0)
+        << kits->descriptionText->text;
+  }
+}
+
 TEST_P(TextRoom, IsThereBesideWhatHeCarriesToTheShop) {
   SaveManager::Instance()->options.interfaceScale = 1.5f;
   SaveManager::InterfaceScaleChanged.Raise();
