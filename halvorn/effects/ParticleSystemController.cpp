@@ -10,7 +10,7 @@ namespace halvorn {
 
 DESCRIBE(ParticleSystemController, FIELDS(allFinished),
          CALLS(Play, Pause, Stop, Clear, Rewind, SetLooping, SetSimulationSpeed))
-DESCRIBE(UnscaledTimeParticleDriver)
+DESCRIBE(UnscaledTimeParticleDriver, NEEDS(ParticleSystemController))
 
 void ParticleSystemController::Awake() { systems_ = GetComponentsInChildren<ParticleSystem>(); }
 

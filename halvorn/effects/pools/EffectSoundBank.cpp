@@ -13,7 +13,8 @@ namespace halvorn {
 
 RECORD(EffectSound, clips, interval, lowestPitch, lowestVolume, minDistance)
 RECORD(SustainedSound, start, loop, end)
-DESCRIBE(EffectSoundBank, FIELDS(audioSourcePrefab, shots, impacts, sustained))
+DESCRIBE(EffectSoundBank, FIELDS(audioSourcePrefab, shots, impacts, sustained),
+         MUST_HAVE(audioSourcePrefab))
 DESCRIBE(PooledSoundReturn, FIELDS(returnDelay), NEEDS(AudioSource))
 
 constexpr float kFar = 50;  // metres: what lasts is heard from everywhere

@@ -8,6 +8,7 @@
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Messenger.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "halvorn/lighting/film/ImageEffectBase.h"
@@ -16,7 +17,17 @@ namespace halvorn {
 
 DESCRIBE(ViewEffects, FIELDS(radius, innerRadius, fadeTime, playTime, playsAtOnce, overWeapons),
          CALLS(Play))
-DESCRIBE(CameraDepthEnabler)
+DESCRIBE(CameraDepthEnabler, NEEDS(Camera))
+
+static std::string WhyUnseen(const Component& component) {
+  if (dynamic_cast<const ViewEffects*>(&component) && !component.GetComponent<ImageEffectBase>())
+    return "ViewEffects does nothing without an effect beside it, such as FastBlurEffect";
+  if (dynamic_cast<const ImageEffectBase*>(&component) && !component.GetComponent<Camera>() &&
+      !component.GetComponent<ViewEffects>())
+    return Text(component.Type().name, " does nothing without a Camera or ViewEffects beside it");
+  return {};
+}
+AT_START(AlsoCheck(&WhyUnseen));
 
 /// Puts a copy of an effect beside a camera.
 static Ref<ImageEffectBase> CopyTo(const Camera& camera, const ImageEffectBase& effect) {
