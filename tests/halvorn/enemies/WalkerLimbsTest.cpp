@@ -148,6 +148,26 @@ TEST_F(WalkerLeg, StrikesWhereThePlayerWasHalfASecondAgo) {
   }
 }
 
+/// It braked before it hit, and went home round a corner at full speed, to a dead stop.
+TEST_F(WalkerLeg, FallsEverFasterAndGoesHomeInACurve) {
+  constexpr float kStep = 0.02f;
+  leg->StartAttack();
+  world.Run(leg->extendTime + leg->waitTime);
+  Vector3 place = Tip(), way;  // metres, and in the last step
+  float sharpest = 0;
+  while (leg->IsAttackRunning()) {
+    world.Step(kStep);
+    const Vector3 next = Tip() - std::exchange(place, Tip());
+    const bool falls = way.y < -0.1f && place.y > 0 && leg->HoldsHull();
+    if (falls) {
+      EXPECT_LT(next.y, way.y) << place.y;
+    }
+    if (!leg->HoldsHull()) sharpest = std::max(sharpest, Vector3::Distance(next, way));
+    way = next;
+  }
+  EXPECT_LT(sharpest, 0.2f);
+}
+
 TEST_F(WalkerLeg, SendsALightDownItsCableBeforeEachStrike) {
   for (int strike = 0; strike < 2; ++strike) {
     player->damageHandler->ResetHealth();

@@ -321,7 +321,8 @@ Vector3 KeyframedLimb::Mark() const {
 void KeyframedLimb::Swing(float share) {
   const std::size_t segment = share < At(segmentEnds, 0) ? 0 : share < At(segmentEnds, 1) ? 1 : 2;
   const float from = segment ? segmentEnds[segment - 1] : 0;
-  const float fraction = (share - from) / (At(segmentEnds, segment) - from);
+  const float part = (share - from) / (At(segmentEnds, segment) - from);
+  const float fraction = segment ? part : Mathf::SmoothStep(0, 1, part);  // it winds up, and falls
   const auto at = [&](std::size_t key) -> Joints {
     return {At(swingJoint1, key)->Position(), At(swingJoint2, key)->Position(),
             At(swingJoint3, key)->Position()};
@@ -329,11 +330,16 @@ void KeyframedLimb::Swing(float share) {
   SetJoints(Between(at(segment), at(segment + 1), fraction));
 }
 
+/// From standstill to standstill, and in a curve past the middle of its way.
 void KeyframedLimb::Retract(float share) {
-  const Joints middle = PlacesOf(retractMid);
-  SetJoints(share < retractSplit ? Between(startPositions_, middle, share / retractSplit)
-                                 : Between(middle, PlacesOf(extendFrom),
-                                           (share - retractSplit) / (1 - retractSplit)));
+  const Joints middle = PlacesOf(retractMid), end = PlacesOf(extendFrom);
+  const float way = Mathf::SmoothStep(0, 1, share), split = Mathf::Clamp(retractSplit, 0.1f, 0.9f);
+  Joints places;
+  for (std::size_t i = 0; i < places.size(); ++i)
+    places[i] =
+        Vector3::Lerp(Vector3::LerpUnclamped(startPositions_[i], middle[i], way / split),
+                      Vector3::LerpUnclamped(middle[i], end[i], (way - split) / (1 - split)), way);
+  SetJoints(places);
 }
 
 void KeyframedLimb::ShakeGround() {
