@@ -282,6 +282,7 @@ void DamageableBody::StartFlash(float amount) {
   }
   const float scale = GameSettings::Instance()->EvaluateCurveScale(amount);
   flashEnd_ = Time::time + scale * flashTicks * Time::fixedDeltaTime;
+  flash_ = Flash::Due;
 }
 
 void DamageableBody::ShowHit(const DamageInfo& damage, const WeaponItem* weapon) {
@@ -304,7 +305,7 @@ void DamageableBody::ShowHit(const DamageInfo& damage, const WeaponItem* weapon)
 void DamageableBody::UpdateFlash() {
   if (!tintGroup) return;
   const float since = Time::time - flashEnd_;
-  if (since < 0) {
+  if (since < 0 || flash_ == Flash::Due) {  // also when a slow frame is longer than all of it
     if (flash_ == Flash::Shown) return;
     flash_ = Flash::Shown;
     return flashMaterial ? tintGroup->SetMaterialOnAll(flashMaterial)

@@ -134,7 +134,7 @@ class DamageableBody : public HealthComponent {
   float shownHitTime_ = kNever;
   Vector3 shownHit_;  ///< in the world
 
-  enum class Flash { None, Shown, Fading } flash_ = Flash::None;
+  enum class Flash { None, Due, Shown, Fading } flash_ = Flash::None;
   bool broken_ = false;
   Ref<Transform> destroyRoot_;
   std::vector<Ref<SpringBoneChain>> springChains_;

@@ -202,6 +202,11 @@ TEST_F(Body, FlashesAndLooksAsBefore) {
   Hit(*body, 1);
   world.Run(0.17f);
   EXPECT_EQ(renderer->sharedMaterial(), copy) << "else each hit leaves one behind";
+  world.Run(0.3f);
+  Hit(*body, 1);
+  world.Step(0.1f);
+  EXPECT_EQ(renderer->sharedMaterial(), light) << "once, however few frames there are";
+  world.Run(0.6f);
 
   RendererStateCache::PutOn(*renderer, {paint});
   const auto own = RendererStateCache::OwnMaterials(*renderer)[0];
