@@ -136,19 +136,32 @@ struct Resources::Shelf {
     return entry.object;
   }
 
-  /// Where the word stands in the file, or else in those that it is "like".
-  ContentError FaultAt(const std::string& path, std::string_view word,
-                       std::string_view fault) const {
+  /// The file and line where the word stands: in the asset's own, or else in those that it is
+  /// "like"; line 0 if it stands in none.
+  std::pair<std::string, int> PlaceOf(const std::string& path, std::string_view word) const {
     try {
       const auto sources = ReadText(path) ? SourcesOf(path) : std::vector<Source>();
       // What it is, or lacks, isn't the fault of one that it is like.
       if (word == "type" && sources.size() > 1) word = "like";
       for (auto source = sources.rbegin(); !word.empty() && source != sources.rend(); ++source)
-        if (const Json* place = FindWord(source->json, word))
-          return {source->path, JsonError(*place, fault)};
+        if (const Json* place = FindWord(source->json, word)) return {source->path, place->line};
     } catch (const ContentError&) {  // it is no JSON, or has changed since it was read
     }
-    return {path, JsonError(0, fault)};
+    return {path, 0};
+  }
+  ContentError FaultAt(const std::string& path, std::string_view word,
+                       std::string_view fault) const {
+    const auto [file, line] = PlaceOf(path, word);
+    return {file, JsonError(line, fault)};
+  }
+
+  /// The one on which an asset lies, and its path; none if it was made while the game ran.
+  static std::pair<const Shelf*, std::string> Of(const Asset& asset) {
+    for (const auto& [path, entry] : entries)
+      if (entry.object.Get() == &asset)
+        for (const Shelf& shelf : All())
+          if (!shelf.NameOf(path).empty()) return {&shelf, path};
+    return {};
   }
 
  private:
@@ -255,12 +268,13 @@ struct Resources::Shelf {
 };
 
 void Resources::TellFault(const Asset& asset, std::string_view word, std::string_view fault) {
-  const auto entry = std::ranges::find_if(
-      entries, [&](const auto& it) { return it.second.object.Get() == &asset; });
-  if (entry == entries.end()) return Log::Error(fault, &asset);
-  for (const Shelf& shelf : Shelf::All())
-    if (!shelf.NameOf(entry->first).empty())
-      return TellOnce(shelf.FaultAt(entry->first, word, fault));
+  const auto [shelf, path] = Shelf::Of(asset);
+  shelf ? TellOnce(shelf->FaultAt(path, word, fault)) : Log::Error(fault, &asset);
+}
+
+bool Resources::Says(const Asset& asset, std::string_view word) {
+  const auto [shelf, path] = Shelf::Of(asset);
+  return shelf && shelf->PlaceOf(path, word).second > 0;
 }
 
 std::string Resources::Find(std::string_view home, std::string_view name,

@@ -73,6 +73,8 @@ class Resources {
   /// Logs what is wrong with an asset that could be read, with file and line: that of the first
   /// value or field which is called `word` there, or else where it is "like" another.
   static void TellFault(const Asset& asset, std::string_view word, std::string_view fault);
+  /// Whether its file, or one that it is "like", has such a value or field.
+  static bool Says(const Asset& asset, std::string_view word);
 
   /// What files get that refer to a missing or broken asset of a class, so that it can't be
   /// overlooked; by AT_START, too. Without such a stand-in they can't be read.

@@ -139,6 +139,7 @@ void ExpectNumbers(const WeaponItem& weapon) {
       {weapon.homing, weapon.homingTurnRate, "homingTurnRate", "Its shots turn to nobody"},
       {seeks, weapon.homingSearchRadius, "homingSearchRadius", "Its shots find nobody"},
       {weapon.bounces, float(weapon.maxBounces), "maxBounces", "Its shots end at the first wall"},
+      {weapon.accelerate, weapon.rampDelay, "rampDelay", "Its shots have their full speed at once"},
       {touches, weapon.contactZoneDuration, "contactZoneDuration", "It touches nobody"},
       {hurts, weapon.damage, "damage", "It hurts nobody"},
       {pours, weapon.fireInterval, "fireInterval", "It fires in every frame"},
@@ -147,6 +148,42 @@ void ExpectNumbers(const WeaponItem& weapon) {
   };
   for (const auto& [isOn, number, name, fault] : needs)
     if (isOn && number == 0) Resources::TellFault(weapon, name, Text(fault, " without ", name));
+}
+
+/// What it has a number for, and isn't told to do. Who says that it shan't knows that.
+void ExpectSwitches(const WeaponItem& weapon) {
+  const struct {
+    bool isOn;
+    std::string_view flag;
+    float number;
+    std::string_view name;
+  } switches[] = {
+      {weapon.homing, "homing", weapon.homingTurnRate, "homingTurnRate"},
+      {weapon.bounces, "bounces", float(weapon.maxBounces), "maxBounces"},
+      {weapon.accelerate, "accelerate", weapon.rampDuration, "rampDuration"},
+      {weapon.spiral, "spiral", weapon.spiralRate, "spiralRate"},
+      {weapon.randomRotation, "randomRotation", weapon.spinRate, "spinRate"},
+      {weapon.splits, "splits", float(bool(weapon.splitWeapon)), "splitWeapon"},
+      {weapon.splitOverrideSpeed, "splitOverrideSpeed", weapon.splitSpeed, "splitSpeed"},
+      {weapon.splitFan, "splitFan", weapon.splitFanScale, "splitFanScale"},
+      {weapon.attachedForce, "attachedForce", weapon.attachedPushStrength, "attachedPushStrength"},
+      {weapon.beam, "beam", weapon.beamRange, "beamRange"},
+      {weapon.contactZone, "contactZone", weapon.contactZoneDuration, "contactZoneDuration"},
+      {weapon.jumpOnShot, "jumpOnShot", weapon.jumpSpeed, "jumpSpeed"},
+      {weapon.pushAlongFacing, "pushAlongFacing", weapon.pushAlongFacingAmount,
+       "pushAlongFacingAmount"},
+      {weapon.overrideLookSensitivity, "overrideLookSensitivity",
+       weapon.heldLookSensitivity.Magnitude(), "heldLookSensitivity"},
+      {weapon.sustainedKick, "sustainedKick", weapon.sustainedKickOffset.Magnitude(),
+       "sustainedKickOffset"},
+      {weapon.volleySize > 0, "volleySize", weapon.volleyCooldown, "volleyCooldown"},
+      {weapon.salvoCount > 0, "salvoCount", weapon.salvoInterval, "salvoInterval"},
+      {weapon.Refills(), "reloadRate", weapon.reloadDelay, "reloadDelay"},
+      {weapon.Refills(), "reloadRate", weapon.magazineSize, "magazineSize"},
+  };
+  for (const auto& [isOn, flag, number, name] : switches)
+    if (!isOn && number != 0 && !Resources::Says(weapon, flag))
+      Resources::TellFault(weapon, name, Text("Its ", name, " does nothing without ", flag));
 }
 
 bool HitsAnybody(const GameObject& shot, bool isBeam) {
@@ -200,6 +237,7 @@ void CheckTints(const WeaponItem& weapon) {
 /// What it fires, whoever holds it.
 void CheckShots(const WeaponItem& weapon) {
   ExpectNumbers(weapon);
+  ExpectSwitches(weapon);
   CheckTints(weapon);
   constexpr LayerMask kBodies = 1 << Layer::Breakable | 1 << Layer::Actor;
   const bool sticksInBodies = weapon.stickOnHit && !weapon.stickOnlyIfSurvives &&

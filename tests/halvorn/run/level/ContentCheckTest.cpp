@@ -38,6 +38,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   weapon->projectileSpeed = 0;
   weapon->stickOnHit = weapon->grapple = true;
   Resources::Load<WeaponItem>("weapons/hoopoe")->beamRange = 0;
+  Resources::Load<WeaponItem>("weapons/heron")->homing = false;  // as its file might say
+  Resources::Load<WeaponItem>("weapons/heron")->maxBounces = 3;
   Resources::Load<WeaponItem>("weapons/cicada")->fireInterval = 0;
   Resources::Load<WeaponItem>("weapons/lyrebird")->damage = 0;
   Resources::Load<WeaponItem>("weapons/jay")->projectilePrefab =
@@ -87,6 +89,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "stick in isn't hurt",
       "He throws nothing",
       "Its beam reaches nobody without beamRange",
+      "Its maxBounces does nothing without bounces",
       "cicada.asset: line 13: It fires in every frame",
       "Its shots harm nobody",
       "hits nobody without a Projectile",
