@@ -529,6 +529,27 @@ TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
   EXPECT_NEAR(machine->transform->Position().y, above, 6);
 }
 
+/// At full speed it stood still within a step, though nothing was in its way.
+TEST_F(Ball, RollsOutWhereNothingStopsIt) {
+  machine->Announce();
+  Fight(5);
+  Begin("Roll");
+  Fight(2.7f);  // until it is down
+  Vector3 place = machine->transform->Position();
+  float speed = 0, fastest = 0, hardest = 0;  // metres a second, and less than before
+  for (float now = 0; now < 5; now += 0.02f) {
+    player->motor->SetPosition({0, 4.6f, -40});
+    Fight(0.02f);
+    const Vector3 way =
+        machine->transform->Position() - std::exchange(place, machine->transform->Position());
+    const float before = std::exchange(speed, SpatialMath::Flatten(way).Magnitude() / 0.02f);
+    fastest = std::max(fastest, speed);
+    hardest = std::max(hardest, before - speed);
+  }
+  EXPECT_GT(fastest, 20);
+  EXPECT_LT(hardest, 3);
+}
+
 /// He neither escapes between the two nor is he held fast there.
 TEST_F(Ball, RollsIntoWhoStaysBeforeAHalfDisc) {
   machine->Announce();

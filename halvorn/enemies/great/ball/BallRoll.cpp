@@ -121,11 +121,15 @@ Routine BallRoll::Roll() {
   Instantiate(dustPrefab, body_->Position() + Vector3::Down * radius, Quaternion::Identity);
   float now = 0;
   while (true) {
-    now = std::min(now + acceleration * Time::fixedDeltaTime, speed);
+    const Vector3 place = body_->Position(), from = SpatialMath::Flatten(place) - middle;
+    const float gone = Vector3::Dot(from, way_), beside = from.SqrMagnitude() - gone * gone;
+    const float left = std::sqrt(std::max(reach * reach - beside, 0.f)) - gone;  // metres
+    if (left <= 0) co_return;
+    // It brakes as hard as it sets off.
+    const float stoppable = std::sqrt(2 * acceleration * left);
+    now = std::min({now + acceleration * Time::fixedDeltaTime, speed, stoppable});
     const float step = now * Time::fixedDeltaTime;
-    const Vector3 place = body_->Position(), next = place + way_ * step;
-    const Vector3 from = SpatialMath::Flatten(next) - middle;
-    if (from.Magnitude() > reach && Vector3::Dot(from, way_) > 0) co_return;
+    const Vector3 next = place + way_ * step;
     const Vector3 low = place + Vector3::Down * (radius - kLow);
     const auto wall =
         Physics::SphereCast(low, kThick, way_, nose + step - kThick, 1 << Layer::Solid);
