@@ -113,7 +113,7 @@ void GridScreenBuilder::BuildItems() {
   for (const WorldItem& item : Alive(all)) AddIcon(items).SetItem(item);
   MarkTakenItems();
   NameItemsLeft();
-  items.countRow->SetLabel(Translate("Your list"));
+  items.countRow->SetLabel(Translate("Finds"));
   items.countRow->SetValueText(Text(level->worldItems.size()));
 }
 

@@ -173,8 +173,8 @@ void RunResultsPresenter::WriteList(std::vector<ContentEntry> entries) {
     if (i > 0 && entries[i].nameKey == entries[i - 1].nameKey) continue;
     names += Text(i > 0 ? ", " : "", Localizer::Translate(entries[i].nameKey, Localizer::kThings));
   }
-  // What is asked for below speaks of this list.
-  contentName->text = names.empty() ? "" : Format(Localizer::Translate("Your list: {0}"), names);
+  // What is asked for below speaks of them.
+  contentName->text = names.empty() ? "" : Format(Localizer::Translate("Finds: {0}"), names);
   ShowIcons(contentIcons_, contentIconTemplate, icons);
   if (const auto row = contentIconTemplate->GetComponentInParent<HorizontalLayoutGroup>())
     FitRow(*row);

@@ -284,7 +284,7 @@ TEST(Offers, StandInTheirPlacesAsSoonAsTheyAreShown) {
   for (const char* thing : {"props/bell", "props/cricket", "props/bell"})
     choice.entries.emplace_back(Resources::Load<GameObject>(thing)->GetComponent<WorldItem>());
   board->BuildStatLines(&choice);
-  EXPECT_EQ(board->contentName->text, "Your list: Bell, Cricket");
+  EXPECT_EQ(board->contentName->text, "Finds: Bell, Cricket");
 
   board->PlaceLeft();
   world.Step();
