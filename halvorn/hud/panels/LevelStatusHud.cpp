@@ -24,9 +24,10 @@
 
 namespace halvorn {
 
-DESCRIBE(LevelStatusHud, FIELDS(group, countAObject, countBObject, countAText, countBText,
-                                counterGroup, counterText, alertObject, alertWidget, entryParent,
-                                entryPrefab, maxShownEntries, maxNamedEntries, overflowText))
+DESCRIBE(LevelStatusHud,
+         FIELDS(group, countTitle, countAObject, countBObject, countAText, countBText, counterGroup,
+                counterText, alertObject, alertWidget, entryParent, entryPrefab, maxShownEntries,
+                maxNamedEntries, overflowText))
 
 void LevelStatusHud::Start() {
   Localizer::LanguageChanged.AddListener(Bind<&LevelStatusHud::Translate>(this),
@@ -150,6 +151,8 @@ void LevelStatusHud::Update() {
              lastCountA_);
   SetCounter(countBObject, countBText, static_cast<int>(level->kindZeroTrackers.size()),
              lastCountB_);
+  countTitle->SetAlpha(std::max(countAObject->GetComponent<CanvasGroup>()->Alpha(),
+                                countBObject->GetComponent<CanvasGroup>()->Alpha()));
   ShowAlert();
 
   ShowKeys();

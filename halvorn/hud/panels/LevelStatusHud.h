@@ -17,6 +17,7 @@ class HudIconWidget;
 class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
  public:
   Ref<CanvasGroup> group;                      ///< of it all; hidden at the base
+  Ref<CanvasGroup> countTitle;                 ///< what is counted; there as long as they are
   Ref<GameObject> countAObject, countBObject;  ///< there while there are any: movers, and the rest
   Ref<Label> countAText, countBText;
   Ref<CanvasGroup> counterGroup;  ///< of the keys
