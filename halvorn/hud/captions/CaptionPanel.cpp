@@ -37,7 +37,7 @@ void CaptionPanel::ClearElements() {
 void CaptionPanel::Show(const CaptionLine& line) {
   ClearElements();
   canvasGroup->SetAlpha(1);
-  wasVisible_ = true;  // also when what covers it goes
+  isWanted_ = true;
   waitKey_ = line.waitKey;
   shownTime_ = 0;
   for (const CaptionPrompt& prompt : line.prompts) {
@@ -61,7 +61,7 @@ void CaptionPanel::Translate() {
 
 void CaptionPanel::Hide() {
   ClearElements();
-  wasVisible_ = false;
+  isWanted_ = false;
   canvasGroup->SetAlpha(0);
 }
 
@@ -80,23 +80,15 @@ void CaptionPanel::Update() {
   }
 }
 
-void CaptionPanel::HideTemporarily() {
-  wasVisible_ = canvasGroup->Alpha() > 0;
-  canvasGroup->SetAlpha(0);
-}
-void CaptionPanel::Restore() { canvasGroup->SetAlpha(wasVisible_); }
+void CaptionPanel::HideTemporarily() { canvasGroup->SetAlpha(0); }
+void CaptionPanel::Restore() { canvasGroup->SetAlpha(isWanted_); }
 
 void CaptionPanel::SnapToTarget() {
   RestorePosition();
   if (target) transform->SetPosition(target->Position());
 }
-void CaptionPanel::RestorePosition(bool below) {
-  const auto place = RectTransform::Of(*this);
-  const float edge = below ? 0 : 1;
-  place->SetAnchorMin({0.5f, edge});
-  place->SetAnchorMax({0.5f, edge});
-  place->SetPivot({0.5f, 1 - edge});
-  place->SetAnchoredPosition({homePosition_.x, below ? -homePosition_.y : homePosition_.y});
+void CaptionPanel::RestorePosition() {
+  RectTransform::Of(*this)->SetAnchoredPosition(homePosition_);
 }
 
 }  // namespace halvorn

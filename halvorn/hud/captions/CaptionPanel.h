@@ -31,12 +31,12 @@ class CaptionPanel : public Behaviour {
   void Hide();
   void Translate();
 
-  // Under something else.
+  // Under something else, or where it doesn't hold.
   void HideTemporarily();
   void Restore();
 
   void SnapToTarget();
-  void RestorePosition(bool below = false);  ///< above what is told, or below it
+  void RestorePosition();  ///< above what is told
 
  protected:
   void Start() override;
@@ -57,7 +57,7 @@ class CaptionPanel : public Behaviour {
   std::string waitKey_;  ///< of the line
   float shownTime_ = 0;  ///< seconds
   Vector2 homePosition_;
-  bool wasVisible_ = false;
+  bool isWanted_ = false;  ///< seen, unless something covers it
 
   TYPE(CaptionPanel, Behaviour)
 };

@@ -463,20 +463,24 @@ void OverlayCaptionPanel::ApplyNormalLayout() {
   SetAlpha(pausedGroup, 0);
   SetAlpha(coveredGroup, 1);
   ApplyAnchor(normalAnchor);
-  if (captionPanel) captionPanel->RestorePosition();
+  if (!captionPanel) return;
+  captionPanel->RestorePosition();
+  captionPanel->Restore();
 }
 
 void OverlayCaptionPanel::ApplyPausedLayout() {
   SetAlpha(pausedGroup, 1);
   SetAlpha(coveredGroup, 0);
   ApplyAnchor(pausedAnchor);
-  if (captionPanel) captionPanel->SnapToTarget();
+  if (!captionPanel) return;
+  captionPanel->SnapToTarget();
+  captionPanel->Restore();
 }
 
 void OverlayCaptionPanel::ApplyAlternateLayout() {
   SetAlpha(pausedGroup, 0);
   ApplyAnchor(alternateAnchor);
-  if (captionPanel) captionPanel->RestorePosition(true);  // it stands at the upper edge
+  if (captionPanel) captionPanel->HideTemporarily();  // on a page its keys do something else
 }
 
 void OverlayCaptionPanel::ApplyPlayingLayout() {

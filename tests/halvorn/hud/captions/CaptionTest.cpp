@@ -206,10 +206,11 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   tracker->Show(told);
   world.Run(1);
   EXPECT_TRUE(isAbove());
-  EXPECT_LE(RectTransform::Of(*panel->captionPanel)->WorldCorners()[2].y, Screen::height())
-      << "its keys are seen, too";
+  const auto keys = panel->captionPanel->canvasGroup;
+  EXPECT_EQ(keys->Alpha(), 0) << "they do something else there";
   page->Close();
   world.Run(0.5f);
+  EXPECT_EQ(keys->Alpha(), 1);
   EXPECT_FALSE(isAbove());
   EXPECT_EQ(panel->mainGroup->Alpha(), 1);
 
