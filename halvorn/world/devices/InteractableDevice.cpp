@@ -30,6 +30,7 @@
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -63,6 +64,8 @@ static void ForEachList(int deviceType, Use use) {
 void InteractableDevice::Awake() {
   animator_ = GetComponentInChildren<Animator>();
   probe_ = GetComponentInChildren<AimProbe>();
+  if (probe_ && !blockingColliders.empty())
+    probe_->condition = Bind<&InteractableDevice::IsFaced>(this);
   ForEachList(deviceType, [this](auto& list) { list.push_back(this); });
   Show(normalLook);
   usable_ = deviceType == Type::WayOut;
@@ -173,6 +176,14 @@ void InteractableDevice::Update() {
 bool InteractableDevice::IsPlayerInside() const {
   const auto player = PlayerCharacter::Instance();
   return useVolume && player && useVolume->WorldBounds().Contains(player->transform->Position());
+}
+
+/// He need not see all of it, but whoever has turned away is told nothing.
+bool InteractableDevice::IsFaced() {
+  const Transform& eye = *PlayerCharacter::Instance()->cameraRig->transform;
+  const Vector3 way = blockingColliders.front()->transform->Position() - eye.Position();
+  constexpr float kAside = 70;  // degrees
+  return Vector3::Angle(SpatialMath::Flatten(eye.Forward()), SpatialMath::Flatten(way)) < kAside;
 }
 
 /// From wherever its halves are now.

@@ -98,6 +98,7 @@ class InteractableDevice : public Behaviour {
 
  private:
   bool IsPlayerInside() const;
+  bool IsFaced();
   Vector3 WayOutOfLeaves() const;
   void ClearOfSleepers() const;
   void StopBlows() const;
