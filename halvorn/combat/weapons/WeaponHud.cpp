@@ -125,7 +125,7 @@ void WeaponController::ShowWeaponOnHud(const WeaponItem& weapon) {
   if (thrown_ || !weapon.ShowsAmmo()) {
     hudPanel->ShowReadiness(ChargeFraction(), !thrown_ && weapon.fireInterval < kQuick);
     if (thrown_ && thrown_->IsOut())
-      hudPanel->SetLabelText(Localizer::Translate("Away", "Weapons"));
+      hudPanel->SetLabelText(Localizer::Translate("Away", "Weapons"), false);
     return;
   }
   if (weapon.HasMagazine())

@@ -210,9 +210,9 @@ void WeaponHudPanel::SetPercentText(float fraction) {
   SetFill(fraction);
 }
 
-void WeaponHudPanel::SetLabelText(std::string_view label) {
+void WeaponHudPanel::SetLabelText(std::string_view label, bool instructs) {
   Write(label.empty() ? Localizer::Translate("Use", kHudTexts) : std::string(label));
-  instructs_ = true;
+  instructs_ = instructs;
 }
 void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
   icon->sprite = dynamic_cast<Sprite*>(sprite.Get());

@@ -51,7 +51,8 @@ class WeaponHudPanel : public Behaviour {
   void SetValueText(float value, float maximum);
   void SetValueTextWithSuffix(float value, float maximum);
   void SetPercentText(float fraction);
-  void SetLabelText(std::string_view label);
+  /// Unfolds it, unless that only says how it is.
+  void SetLabelText(std::string_view label, bool instructs = true);
   void SetNameText(std::string_view name);
   void SetIcon(Ref<Asset> sprite);                           ///< none hides it
   void ShowReadiness(float fraction, bool isQuick = false);  ///< 1 when it is ready
