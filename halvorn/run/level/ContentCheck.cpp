@@ -214,7 +214,9 @@ void CheckTints(const WeaponItem& weapon) {
        weapon.spawnedObjectPrefab},
   };
   for (const auto& [name, flag, isOn, scheme, prefab] : tints) {
-    if (!isOn && (scheme.tints || !scheme.rendererRules.empty() || !scheme.particleRules.empty()))
+    const bool isGiven =
+        scheme.tints || !scheme.rendererRules.empty() || !scheme.particleRules.empty();
+    if (!isOn && isGiven && !Resources::Says(weapon, flag))
       Resources::TellFault(weapon, name, Text("Nothing takes on its ", name, " without ", flag));
     if (!isOn || !prefab) continue;
     const auto shot = prefab->GetComponent<Projectile>();

@@ -42,9 +42,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<WeaponItem>("weapons/heron")->maxBounces = 3;
   Resources::Load<WeaponItem>("weapons/cicada")->fireInterval = 0;
   Resources::Load<WeaponItem>("weapons/lyrebird")->damage = 0;
-  Resources::Load<WeaponItem>("weapons/jay")->projectilePrefab =
-      Resources::Load<GameObject>("weapons/ray");
-  Resources::Load<WeaponItem>("weapons/jay")->tintDetonationEffect = false;
+  const auto jay = Resources::Load<WeaponItem>("weapons/jay");
+  jay->projectilePrefab = Resources::Load<GameObject>("weapons/ray");
+  jay->impactEffectTint = jay->detonationEffectTint;
   Resources::Load<WeaponItem>("weapons/goldfinch")->projectileTint.rendererRules[0].objectName =
       "Blot";
   Resources::Load<WeaponItem>("weapons/starling")->detonationEffectPrefab = {};
@@ -93,7 +93,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "cicada.asset: line 13: It fires in every frame",
       "Its shots harm nobody",
       "hits nobody without a Projectile",
-      "jay.asset: line 11: Nothing takes on its detonationEffectTint without tintDetonationEffect",
+      "jay.asset: Nothing takes on its impactEffectTint without tintImpactEffect",
       "in the namedRenderers of its prefab called \"Blot\"; did you mean \"Bolt\"?",
       "It never splits",
       "It holds on to nobody",
