@@ -6,6 +6,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
+#include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -92,6 +93,23 @@ TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
   EXPECT_TRUE(IsClosed(*door));
   world.Run(0.4f);
   EXPECT_FALSE(IsClosed(*door));
+}
+
+TEST_F(Device, TellsOnlyWhoeverFacesItThatItIsLocked) {
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
+  const auto door = way->GetComponent<InteractableDevice>();
+  const auto probe = way->GetComponentInChildren<AimProbe>();
+  door->ShowLocked();
+  for (const float place : {15.f, 20.f}) {  // its leaves are between
+    player->motor->SetPosition({0, 0.1f, place});
+    const float towards = place < 19 ? 0 : 180;
+    player->cameraRig->SetRotation({0, towards});
+    world.Run(0.5f);
+    EXPECT_TRUE(probe->IsActive()) << place;
+    player->cameraRig->SetRotation({0, towards + 180});
+    world.Run(0.5f);
+    EXPECT_FALSE(probe->IsActive()) << place;
+  }
 }
 
 /// Its leaves fill the view of who has unlocked it.
