@@ -11,6 +11,7 @@ namespace halvorn {
 struct PlayerState {
   static constexpr std::string_view kDefault = ParameterWords::kDefaultProfile;
   static constexpr std::string_view kLocked = "Locked";  ///< held in place
+  static constexpr std::string_view kAloft = "Aloft";    ///< as much at home in the air
   static constexpr std::string_view kDashing = "Dashing";
   static constexpr std::string_view kSliding = "Sliding";      ///< down a slope
   static constexpr std::string_view kOutOfPlay = "OutOfPlay";  ///< taken out of the level

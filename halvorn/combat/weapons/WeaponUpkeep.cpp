@@ -22,6 +22,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
@@ -365,7 +366,9 @@ void WeaponController::Refill(const WeaponItem& weapon) {
     loadedAmmo = Mathf::Min(loadedAmmo + amount, Mathf::Min(ammo, weapon.magazineSize));
   } else {
     const auto player = PlayerCharacter::Instance();
-    if (weapon.jumpOnShot && isPlayer_ && !player->motor->Grounded() && !player->outOfPlay) return;
+    if (weapon.jumpOnShot && isPlayer_ && !player->motor->Grounded() && !player->outOfPlay &&
+        !player->motor->IsProfileActive(PlayerState::kAloft))
+      return;
     if (ammo >= maxAmmo) return;
     ammo = Mathf::Min(ammo + amount, maxAmmo);
   }

@@ -19,6 +19,7 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/combat/ShootingRange.h"
@@ -324,6 +325,19 @@ TEST_F(WayToFire, ThrowsHimUpWithItsLastShotToo) {
     Fire(0.02f);
     EXPECT_EQ(hand->ammo, 0);
     EXPECT_GT(Highest(1), height + 0.5f) << weapon;
+  }
+}
+
+/// Or whoever hardly ever comes down would have three shots in all.
+TEST_F(WayToFire, BreathesInTheAirUnderAKiteOnly) {
+  for (const char* tool : {"characters/Jets", "characters/Kite"}) {
+    player->SetTool(Resources::Load<PlayerModifierAsset>(tool));
+    const auto hand = Take("weapons/lark");
+    player->motor->SetPosition({0, 20, 0});
+    hand->SetAmmo(0);
+    world.Run(1);
+    ASSERT_FALSE(player->motor->Grounded());
+    EXPECT_EQ(hand->ammo > 0, tool == std::string_view("characters/Kite")) << tool;
   }
 }
 
