@@ -529,6 +529,29 @@ TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
   EXPECT_NEAR(machine->transform->Position().y, above, 6);
 }
 
+/// It hung still in the air from one step to the next.
+TEST_F(Ball, BrakesBeforeItComesDown) {
+  constexpr float kSpeed = 5;  // metres a second
+  const auto body = machine->GetComponent<Rigidbody>();
+  machine->Announce();
+  Fight(5);
+  Begin("Roll");
+  for (float now = 0; now < 3 && !body->IsKinematic(); now += 0.02f) {
+    body->SetVelocity({kSpeed, 0, 0});
+    Fight(0.02f);
+  }
+  ASSERT_TRUE(body->IsKinematic());
+  float speed = kSpeed, hardest = 0;
+  for (float now = 0; now < 0.9f; now += 0.02f) {
+    const Vector3 place = body->Position();
+    Fight(0.02f);
+    const float before = std::exchange(speed, Vector3::Distance(body->Position(), place) / 0.02f);
+    hardest = std::max(hardest, before - speed);
+  }
+  EXPECT_LT(speed, 0.1f);
+  EXPECT_LT(hardest, 1);
+}
+
 /// At full speed it stood still within a step, though nothing was in its way.
 TEST_F(Ball, RollsOutWhereNothingStopsIt) {
   machine->Announce();

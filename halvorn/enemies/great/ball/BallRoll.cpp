@@ -31,8 +31,9 @@ DESCRIBE(BallRoll,
 
 Routine BallRoll::Attack() {
   body_ = ball->GetComponent<Rigidbody>();
+  const Vector3 drift = body_->Velocity();
   Hold(true);
-  co_await ComeDown();
+  co_await ComeDown(drift);
   for (int roll = 0; roll < rolls; ++roll) {
     co_await Aim(roll % 2 == 0 ? 0 : lead);
     SoundEventManager::PostEvent(rollSound, gameObject);
@@ -61,10 +62,21 @@ void BallRoll::Hold(bool on) {
   body_->SetKinematic(on);
 }
 
-Routine BallRoll::ComeDown() {
+/// In the air, while its mark warns: it flew there until now.
+Routine BallRoll::Brake(Vector3 drift) {
+  constexpr float kTime = 0.7f;  // seconds
+  for (float left = kTime; left > 0; left -= Time::fixedDeltaTime) {
+    co_await FixedStep();
+    body_->SetPosition(body_->Position() + drift * (left / kTime * Time::fixedDeltaTime));
+    if (mark_) mark_->MoveTo(body_->Position());
+  }
+}
+
+Routine BallRoll::ComeDown(Vector3 drift) {
   constexpr float kWarning = 1, kFall = 0.5f;  // seconds
   height_ = body_->Position().y;
   mark_ = GroundStrike::Place(landPrefab, body_->Position(), ball->GetComponent<StunnableBody>());
+  StartCoroutine(Brake(drift));
   co_await Warn(kWarning);
   const Vector3 from = body_->Position();
   const float floor = FloorBelow(from) + radius;

@@ -40,7 +40,8 @@ class BallRoll : public EnemyAttack {
 
  private:
   void Hold(bool on);
-  Routine ComeDown();
+  Routine Brake(Vector3 drift);
+  Routine ComeDown(Vector3 drift);
   Routine Aim(float lead);
   Vector3 WayToMeet(float lead) const;
   Routine Roll();
