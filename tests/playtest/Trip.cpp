@@ -306,7 +306,15 @@ TripReport Duel(const TripPlan& plan) {
   const auto player = PlayerCharacter::Instance();
   player->runMode = true;
   SaveManager::Instance()->profile.difficultyIndex = plan.difficulty;
-  Arm(*player, FindAll<WeaponItem>(plan.weapons));
+  auto weapons = FindAll<WeaponItem>(plan.weapons);
+  if (!plan.kit.empty()) {
+    const auto kit = Find<ContentCatalog>(plan.kit);
+    if (weapons.empty()) weapons = kit->startingItems;
+    SaveManager::Run().items.clear();  // what the scene has given him
+    player->AssignProfile(kit);
+    player->SetupForMode(true, true);
+  }
+  Arm(*player, weapons);
   const float begin = Time::time;
   const auto health = player->GetComponent<HealthComponent>();
   Parts parts(*health);

@@ -19,6 +19,8 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "tests/halvorn/level/Walk.h"
 #include "tests/playtest/Danger.h"
@@ -82,12 +84,34 @@ Vector3 WeakSpot(const StunnableBody& body) {
   return body.GetAimTransform()->Position();
 }
 
+/// Whether he can stay up for ever. Then he fights from there.
+bool Flies() {
+  const auto tool = Player().toolHolder ? Player().toolHolder->HeldTool() : nullptr;
+  return tool && tool->noEnergyUse && Player().IsHoverMode();
+}
+
+constexpr float kAloft = 5;  // metres
+
+/// Before he is too low, as he takes a while to rise. Above a chasm his foe's height counts.
+bool SinksTooLow(Vector3 foe) {
+  constexpr float kAhead = 0.4f;  // seconds
+  Vector3 floor = Feet() + Vector3::Up;
+  if (!FindFloor(floor, 200)) floor = foe;
+  return Feet().y + Player().motor->Velocity().y * kAhead < floor.y + kAloft;
+}
+
+/// Nothing is in his way there, and he would come down somewhere.
+bool HasRoomToFly(Vector3 place) {
+  Vector3 floor = place;
+  return HasRoomToWalk(place) && FindFloor(floor, 3 * kAloft);
+}
+
 /// The same way, or one beside it that is free; or else none.
 Vector3 WayRound(Vector3 way) {
   for (const float turn : {0.f, 50.f, -50.f, 100.f, -100.f}) {
     const Vector3 step = Quaternion::Euler(0, turn, 0) * way;
     Vector3 next = Feet() + step * 1.5f + Vector3::Up;
-    if (FindFloor(next, 2.5f) && HasRoomToWalk(next)) return step;
+    if (Flies() ? HasRoomToFly(next) : FindFloor(next, 2.5f) && HasRoomToWalk(next)) return step;
   }
   return Vector3::Zero;
 }
@@ -175,8 +199,9 @@ bool Wanderer::Fight() {
   walksThere_ = !IsNearGreat() && (missing_ > kMissing || IsOutOfReach());
   hasFarToGo_ = walksThere_ && way.Magnitude() > kNearSight + 1;
   Fire(left < 4 / manners_.turns);
+  const bool rises = Flies() && !walksThere_ && ReachOf(used_) == 0 && SinksTooLow(spot);
   hands_.Hold(KeyCode::Space,
-              (!manners_.looksAway && ComesAHoop(Feet())) || Time::time < struggleUntil_);
+              rises || (!manners_.looksAway && ComesAHoop(Feet())) || Time::time < struggleUntil_);
   if (const Vector3 aside = Dodge(); aside != Vector3::Zero)
     hands_.Walk(aside);
   else if (HidesFrom(*foe_, spot))
@@ -280,6 +305,11 @@ void Wanderer::Circle(Vector3 way) {
   UseGadgetOrDash(distance);
   if (manners_.stands) return hands_.Walk({});
   Vector3 next = Feet() + step.Normalized() * 1.5f + Vector3::Up;
+  if (Flies() && !Player().motor->Grounded()) {
+    if (HasRoomToFly(next)) return hands_.Walk(step);
+    sideways_ = -sideways_;
+    return hands_.Walk({});
+  }
   const bool losesSight = foe_->kind == BodyKind::Machine &&
                           !IsInSight(next + Eye() - Feet() - Vector3::Up, *foe_->GetAimTransform());
   constexpr float kGlide = 2.5f, kSteep = 1;  // metres until he stands; up or down for each

@@ -39,7 +39,7 @@ constexpr const char* kHelp =
   --objective FILE          what they ask for
   --level levels/kiln       this kind of level
   --level-seed 7            and this one of them, as trouble names it
-  --kit characters/Bulwark  who goes
+  --kit characters/Bulwark  who goes; with the Steeplejack he fights from the air
   --runs 6                  how many he has behind him: he chooses who to be, and has more things
   --beaten 2                how often he has beaten each great machine
   --coins 400               what he can spend
