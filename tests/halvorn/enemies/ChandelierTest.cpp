@@ -1,16 +1,19 @@
 #include <set>
 
 #include "engine/audio/SoundEngine.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
 #include "halvorn/enemies/great/crown/SteeringArena.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
@@ -195,6 +198,26 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(RunUntil([&] { return shots() == 1; }, 1));
   crown->coreBody->Kill();
   EXPECT_TRUE(crown->IsDead());
+}
+
+/// Its turret fired and burnt on.
+TEST_F(Chandelier, HarmsNobodyWhileItIsStunned) {
+  const auto body = crown->GetComponent<StunnableBody>();
+  WakeUp();
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  ASSERT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
+  const auto fires = [&, begin = Time::time] { return crown->weapon->lastFireTime > begin; };
+  RunUntil([] { return false; }, 1);
+  body->StunFor(1);
+  EXPECT_FALSE(RunUntil(fires, 1.1f));
+  Begin("Shot");
+  EXPECT_TRUE(RunUntil(fires, 2.2f));
+
+  const auto& ray = *crown->GetComponentInChildren<SweepDevice>()->beam;
+  Begin("Scythe");
+  ASSERT_TRUE(RunUntil([&] { return ray.IsOn(); }, 3));
+  body->StunFor(1);
+  EXPECT_FALSE(ray.IsOn());
 }
 
 TEST_F(Chandelier, IsHeardToStrikeTheFloorHoweverHighItFlewAndToRise) {

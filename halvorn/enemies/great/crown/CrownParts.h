@@ -6,6 +6,7 @@
 #include "engine/base/Quaternion.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/Switchable.h"
 
 namespace engine {
@@ -98,8 +99,8 @@ class SteeringCommand : public Behaviour, public Switchable {
   TYPE(SteeringCommand, Behaviour)
 };
 
-/// The turret's ray: a thin line that harms nobody, and a moment later what burns.
-class SweepDevice : public Behaviour {
+/// The turret's ray: a thin line that harms nobody, and a moment later what burns. A stun ends it.
+class SweepDevice : public StunPart {
  public:
   Ref<BeamEmitter> line, beam;
   float warnTime = 1.2f;  ///< seconds of the line
@@ -115,7 +116,7 @@ class SweepDevice : public Behaviour {
   bool sweeping_ = false;
   float elapsed_ = 0;  ///< seconds
 
-  TYPE(SweepDevice, Behaviour)
+  TYPE(SweepDevice, StunPart)
 };
 
 /// Small gunners that fire together, and what shields the turret until they are let loose.

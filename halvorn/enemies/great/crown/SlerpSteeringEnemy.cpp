@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/particles/ParticleSystem.h"
@@ -373,9 +374,14 @@ void SlerpSteeringEnemy::EndFiring() {
   light->intensity = savedLightA_;
 }
 
-/// It pales, trembles, and fires once.
+/// It pales, trembles, and fires once; after a stun it begins anew.
 void SlerpSteeringEnemy::StepFiring() {
   if (!firing_) return;
+  if (!fired_ && stunnableBody_ && stunnableBody_->isStunned) {
+    if (std::exchange(charging_, false)) SoundEngine::StopWarnings(core->gameObject);
+    stepTimer_ = 0;
+    return;
+  }
   if (stepTimer_ < fireTime) {
     light->intensity *= 1 - Time::fixedDeltaTime;
     if (stepTimer_ < chargeTime) return;
