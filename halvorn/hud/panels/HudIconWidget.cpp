@@ -105,7 +105,7 @@ void HudIconWidget::SetValue(float value) {
   isPlain_ = false;
   if (value != 0) Appear();
   const float part = Mathf::Clamp01(value);
-  titleText->text = Localizer::Translate("Progress", kHudTexts);
+  titleText->text = Localizer::Translate("Comes back", kHudTexts);
   valueText->text = Text(Mathf::CeilToInt(part * 100), " %");
   images.at(0)->SetFillAmount(part);
 }

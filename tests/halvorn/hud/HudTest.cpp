@@ -354,7 +354,7 @@ TEST_F(Hud, GathersEqualThingsInOneRow) {
   icons[0]->Dismiss();
   EXPECT_EQ(rows(), "Coffer Bell2 ");
   icons[2]->SetValue(0.4f);  // has begun to count: a row of its own
-  EXPECT_EQ(rows(), "Coffer Progress40 % Bell ");
+  EXPECT_EQ(rows(), "Coffer Comes back40 % Bell ");
 }
 
 /// In a large display few have room for their names, and the others went on counting beside their
