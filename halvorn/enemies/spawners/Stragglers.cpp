@@ -115,40 +115,47 @@ bool Stragglers::CanCome(const StunnableBody& machine, bool evenInSight) const {
                          Physics::Linecast(eye, place, kSolidLayers));
 }
 
-/// Beside him, and on the same floor if there is one, where he sees it arrive.
-Ref<SpatialGridTag> Stragglers::FindSpot(const ModuleIdentity& entry) const {
+/// How far he would go to meet somebody there, in metres.
+static float EffortTo(const Transform& place) {
+  constexpr float kClimb = 4;  // metres that he would rather walk than climb one
+  constexpr float kTurn = 20;  // the same, than find it behind his back
+  const Vector3 way = place.Position() - PlayerCharacter::Instance()->transform->Position();
+  return way.Magnitude() + kClimb * std::abs(way.y) + (IsBeforePlayer(place) ? 0 : kTurn);
+}
+
+/// Beside him, and on the same floor if there is one, where he sees it arrive. One that is in his
+/// room already only comes nearer: from far corners it would flee to others, shot by shot.
+Ref<SpatialGridTag> Stragglers::FindSpot(const StunnableBody& machine) const {
   constexpr float kSize = 0.9f;  // metres to each side
-  constexpr float kClimb = 4;    // metres that he would rather walk than climb one
-  constexpr float kTurn = 20;    // the same, than find it behind his back
   const auto level = LevelManager::Instance();
   const auto player = PlayerCharacter::Instance();
   Ref<SpatialGridTag> best;
-  float least = Mathf::kInfinity;
+  const bool isHere = player->IsInCurrentArea(machine.gameObject) && quiet_ < standoff;
+  float least = isHere ? EffortTo(*machine.transform) : Mathf::kInfinity;
   const auto consider = [&](const auto& spots) {
     for (SpatialGridTag& spot : Alive(spots)) {
       if (spot.blocked || spot.owner != player->GetCurrentRoom()) continue;
-      const Vector3 way = spot.transform->Position() - player->transform->Position();
-      const float cost = way.Magnitude() + kClimb * std::abs(way.y) +
-                         (IsBeforePlayer(*spot.transform) ? 0 : kTurn);
+      const float cost = EffortTo(*spot.transform);
       const Vector3 place = spot.transform->Position() + Vector3::Up * kSize;
-      if (way.Magnitude() < nearest || cost >= least || SceneObjectUtility::IsTaken(place, kSize) ||
+      if (Vector3::Distance(spot.transform->Position(), player->transform->Position()) < nearest ||
+          cost >= least || SceneObjectUtility::IsTaken(place, kSize) ||
           Physics::CheckSphere(place, kSize, 1 << Layer::Actor))
         continue;
       least = cost;
       best = &spot;
     }
   };
-  entry.HasTag(ActorTag::InTheAir) ? consider(level->navNodes)
-                                   : consider(level->standardActorSpawnPoints);
+  const bool flies = machine.GetComponent<ModuleIdentity>()->original->HasTag(ActorTag::InTheAir);
+  flies ? consider(level->navNodes) : consider(level->standardActorSpawnPoints);
   return best;
 }
 
 bool Stragglers::Call(Ref<StunnableBody> machine) const {
-  const auto original = machine->GetComponent<ModuleIdentity>()->original;
-  const auto spot = FindSpot(*original);
+  const auto spot = FindSpot(*machine);
   const auto arrival = spot ? Instantiate(GameSettings::Instance()->spawnAsset) : nullptr;
   if (!arrival) return false;
-  arrival->GetComponent<PrefabSpawner>()->Setup(original, spot, machine);
+  arrival->GetComponent<PrefabSpawner>()->Setup(machine->GetComponent<ModuleIdentity>()->original,
+                                                spot, machine);
   return true;
 }
 

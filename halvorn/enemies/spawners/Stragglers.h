@@ -7,7 +7,6 @@
 
 namespace halvorn {
 
-class ModuleIdentity;
 class SpatialGridTag;
 class StunnableBody;
 
@@ -37,7 +36,7 @@ class Stragglers : public Behaviour {
   void HeedBlows(const Bodies& left);
   bool IsHeard();
   bool CanCome(const StunnableBody& machine, bool evenInSight) const;
-  Ref<SpatialGridTag> FindSpot(const ModuleIdentity& entry) const;
+  Ref<SpatialGridTag> FindSpot(const StunnableBody& machine) const;
   bool Call(Ref<StunnableBody> machine) const;
 
   float nextLook_ = 0;  ///< game time

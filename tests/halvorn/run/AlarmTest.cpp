@@ -15,6 +15,7 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
+#include "halvorn/enemies/spawners/Stragglers.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
@@ -136,6 +137,33 @@ TEST_F(Alarm, CallsMachinesAsNearToHimAsThereIsASpot) {
   world.Run(2);
   ASSERT_EQ(LiveActorRegistry::LiveActors().size(), 1u);
   EXPECT_NEAR(LiveActorRegistry::LiveActors()[0]->transform->Position().z, 60, 1);
+}
+
+/// From each shot it fled to another corner behind a hill, and nobody ever met it.
+TEST_F(Alarm, CallsTheLastMachineNearerButNeverFurtherAway) {
+  const auto room = world.Create<Room>();
+  room->volume = Box({0, 0, 0}, {200, 60, 200});
+  room->volume->SetEnabled(false);
+  player->currentArea = room;
+  Box({0, 5, 30}, {100, 20, 1});
+  const auto addSpot = [&](Vector3 place) {
+    const auto spot = world.Create<ActorSpawnPoint>(place);
+    spot->owner = room;
+    level->actorSpawnPoints.push_back(spot);
+    level->standardActorSpawnPoints = level->actorSpawnPoints;
+  };
+  addSpot({0, 1, 50});
+  CallerOfMoles()->SpawnMany(1);
+  world.Run(2);
+  level->gameObject->AddComponent<Stragglers>()->patience = 2;
+  const auto place = [&] {
+    Fire(8);
+    return LiveActorRegistry::LiveActors().at(0)->transform->Position().z;
+  };
+  addSpot({0, 1, 80});
+  EXPECT_NEAR(place(), 50, 1);
+  addSpot({0, 1, 20});
+  EXPECT_NEAR(place(), 20, 1);
 }
 
 struct Titan : LiveActorRegistry {
