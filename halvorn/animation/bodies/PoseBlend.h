@@ -44,6 +44,10 @@ class PoseBlend : public MotionKitBehaviour {
     Ref<Transform> transform;
     Vector3 localPosition;
     Quaternion localRotation;
+    Vector3 shownPosition{};  ///< once all have moved it
+    Quaternion shownRotation{};
+
+    void Restore() const;
   };
   std::vector<PoseRecord> records_;
 

@@ -80,6 +80,15 @@ TEST_F(MotionKitTest, FadesToTheAnimation) {
   }
 }
 
+TEST_F(MotionKitTest, FadingLeavesBodiesToPhysics) {
+  const auto root = world.Create("Root");
+  root->AddComponent<PoseBlend>();
+  const auto stone = world.Create<Rigidbody>();
+  stone->transform->SetParent(root->transform);
+  world.Run(1);
+  EXPECT_NEAR(stone->transform->Position().y, -4.9f, 0.3f);
+}
+
 TEST_F(MotionKitTest, HangsOnSprings) {
   const auto ceiling = world.Create("Ceiling");
   const auto lamp = world.Create("Lamp", {0, -1, 0});
