@@ -20,12 +20,13 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/kettle/SentryHead.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/start/GameBootstrap.h"
 #include "halvorn/world/items/WorldItem.h"
-#include "tests/halvorn/Arena.h"
+#include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
 namespace {
@@ -170,6 +171,25 @@ TEST_P(Great, DoesNotFireWhileItIsStunned) {
     fires |= gunner->enabled();
   }
   EXPECT_TRUE(fires);
+}
+
+/// The rays of the Half ring and the Walker went on.
+TEST_P(Great, BurnsNobodyWhileItIsStunned) {
+  const auto body = machine->GetComponent<StunnableBody>();
+  const auto beams = machine->GetComponentsInChildren<BeamEmitter>(true);
+  const auto burns = [&] {
+    return std::ranges::any_of(beams, [](const auto& beam) { return beam && beam->IsOn(); });
+  };
+  if (beams.empty()) return;
+  WakeUp();
+  for (const auto& part : machine->GetComponentsInChildren<EnemyPart>()) {
+    BeginPart(*machine, part->Name());
+    for (int frame = 0; frame < 100 && !burns(); ++frame) Step();
+    if (!burns()) continue;
+    body->KnockDown(1);
+    for (int frame = 0; frame < 3; ++frame) Step();
+    EXPECT_FALSE(burns()) << part->Name();
+  }
 }
 
 /// Though he looks far past it. What can be hurt may be on its other side.

@@ -536,7 +536,7 @@ void BreakApartEnemy::BeginWander() {
 
 void BreakApartEnemy::BeginBeamSweep() {
   beam->settings.swing = sweepBeamValue;
-  beam->SetEnabled(true);
+  stunnableBody_->SwitchPart(*beam, true);
   state = BreakApartState::BeamSweep;
   sweepTimer_ = 0;
   SwingFlapsSweep();
@@ -544,7 +544,7 @@ void BreakApartEnemy::BeginBeamSweep() {
 
 void BreakApartEnemy::EndBeamSweep() {
   SwingFlapsClosed();
-  beam->SetEnabled(false);
+  stunnableBody_->SwitchPart(*beam, false);
   for (AnimatorStateActor& part : Alive(animatedParts)) part.Activate();
   EnterIdle();
   animatorsOff_ = false;
@@ -579,7 +579,7 @@ void BreakApartEnemy::BreakOff() {
   if (!IsGrabbing() && !IsHoverAssault()) return;
   if (state == BreakApartState::GrabHold) StartCoroutine(TurnHeadBack());
   EnterIdle();
-  beam->SetEnabled(false);
+  stunnableBody_->SwitchPart(*beam, false);
   chaseZone->SetEnabled(false);
   slamZone->SetEnabled(false);
   RemoveMark();

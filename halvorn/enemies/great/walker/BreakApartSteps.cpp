@@ -229,10 +229,10 @@ void BreakApartEnemy::GrabHoldStep() {
   head->SetRotation(look);  // or it would be turned on with the body, and burn beside him
   if (stateTimer_ < grabOpenTime) return;
   SwingFlapsOpen();
-  if (stateTimer_ > flapTime + grabOpenTime) beam->SetEnabled(true);
+  if (stateTimer_ > flapTime + grabOpenTime) stunnableBody_->SwitchPart(*beam, true);
   if (stateTimer_ <= grabDuration) return;
   state = BreakApartState::GrabReturn;
-  beam->SetEnabled(false);
+  stunnableBody_->SwitchPart(*beam, false);
   StartCoroutine(TurnHeadBack());
   BeginTravel(travelTime);
 }

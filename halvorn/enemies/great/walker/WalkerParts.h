@@ -5,6 +5,7 @@
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/WiredEvent.h"
 #include "halvorn/Engine.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class Rigidbody;
@@ -35,8 +36,9 @@ struct EyeBeamSettings {
   float swing = 0;  ///< degrees to each side of the player; 0 burns where its machine looks
 };
 
-/// The light of its eye, on while this is enabled: first a line rests where it will burn.
-class EyeBeam : public Behaviour {
+/// The light of its eye, on while this is enabled: first a line rests where it will burn. After a
+/// stun it begins anew.
+class EyeBeam : public StunPart {
  public:
   EyeBeamSettings settings;
   Ref<BeamEmitter> line, beam;            ///< both hang on this object and look along its z
@@ -61,7 +63,7 @@ class EyeBeam : public Behaviour {
   Vector3 goal_;     ///< that it swings across
   float aside_ = 0;  ///< degrees, from there
 
-  TYPE(EyeBeam, Behaviour)
+  TYPE(EyeBeam, StunPart)
 };
 
 /// The eye that one sees. It rolls to where the beam looks.
