@@ -3,6 +3,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -18,6 +19,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
 namespace halvorn {
@@ -198,6 +200,27 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(RunUntil([&] { return shots() == 1; }, 1));
   crown->coreBody->Kill();
   EXPECT_TRUE(crown->IsDead());
+}
+
+/// It stood still from one step to the next.
+TEST_F(Chandelier, BrakesBeforeItOpensItsPetals) {
+  WakeUp();
+  Begin("Run");
+  const auto speed = [&] { return SpatialMath::Flatten(crown->rigidbody->Velocity()).Magnitude(); };
+  ASSERT_TRUE(RunUntil([&] { return speed() > 9; }, 5));
+  Begin("Hover");
+  Vector3 place = crown->core->Position();
+  float before = speed(), hardest = 0;
+  RunUntil(
+      [&] {
+        const Vector3 way = crown->core->Position() - std::exchange(place, crown->core->Position());
+        const float now = SpatialMath::Flatten(way).Magnitude() / frame;
+        if (way != Vector3::Zero) hardest = std::max(hardest, std::exchange(before, now) - now);
+        return false;
+      },
+      1.1f);
+  EXPECT_LT(speed(), 0.5f);
+  EXPECT_LT(hardest, 2);
 }
 
 /// Its turret fired and burnt on.

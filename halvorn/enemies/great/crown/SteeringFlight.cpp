@@ -346,9 +346,15 @@ void SlerpSteeringEnemy::StandUp() {
 }
 
 void SlerpSteeringEnemy::StepHover() {
-  constexpr float kHeld = 1.2f;  // of the time in which its petals open
-  if (stepTimer_ < hoverLeadIn * kHeld)
+  constexpr float kHeld = 1.2f;                 // of the time in which its petals open
+  constexpr float kBrake = 14, kStands = 0.3f;  // metres a second, each second; metres a second
+  if (stepTimer_ < hoverLeadIn * kHeld) {
+    const Vector3 drift = SpatialMath::Flatten(rigidbody->Velocity());
+    if (drift.Magnitude() > kStands)
+      return rigidbody->SetVelocity(
+          Vector3::MoveTowards(drift, Vector3::Zero, kBrake * Time::fixedDeltaTime));
     return rigidbody->SetConstraints(Rigidbody::kFreezePositionX | Rigidbody::kFreezePositionZ);
+  }
   rigidbody->SetConstraints(Rigidbody::kFreezeNone);
   const auto player = PlayerCharacter::Instance();
   const bool isOutside = arena_ && arena_->IsOutside(*core);
