@@ -34,7 +34,7 @@ void FastBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target
   const int halvings = Mathf::Clamp(downsample, 0, 4), divisor = 1 << halvings;
   const Scratch soft(*source, divisor);
   Shrink(source, soft, halvings);
-  for (int i = 0; i < blurIterations; ++i)
+  for (int i = 0; i < Mathf::Min(blurIterations, kMostBlurs); ++i)
     Blur(soft, material, static_cast<int>(blurKind),
          (blurSize + static_cast<float>(i * divisor)) * 3 / kUsualHeight);
   Graphics::Blit(soft, target);
@@ -49,7 +49,7 @@ void FastBloomEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> targe
   material.SetVector("glow", {threshold, intensity, 0, 0});
   material.SetFloat("pixelSize", static_cast<float>(pixelSize));
   Graphics::Blit(source, glow, &material, kBright);
-  for (int i = 0; i < blurIterations; ++i)
+  for (int i = 0; i < Mathf::Min(blurIterations, kMostBlurs); ++i)
     Blur(glow, material, static_cast<int>(blurKind),
          (blurSize * (isLow ? 0.5f : 1) + static_cast<float>(i)) * 3 * static_cast<float>(divisor) /
              kUsualHeight);
@@ -65,7 +65,7 @@ void TapBlurEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> target,
   Ref<RenderTexture> soft = first, next = second;
   FourTap(source, soft, material, 1);
   const float pixel = static_cast<float>(soft->height()) * 4 / kUsualHeight;
-  for (int i = 0; i < iterations; ++i, std::swap(soft, next))
+  for (int i = 0; i < Mathf::Min(iterations, kMostBlurs); ++i, std::swap(soft, next))
     FourTap(soft, next, material, (0.5f + static_cast<float>(i) * spread) * pixel);
   Graphics::Blit(soft, target);
 }

@@ -25,7 +25,8 @@ void DepthContourEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture> ta
   enum { kBlur, kNearness, kOver };
   const Scratch near(source->width() / 2, source->height() / 2, RenderTextureFormat::RGHalf);
   Graphics::Blit(source, near, &material, kNearness);
-  for (int i = 0; i < softness; ++i) Blur(near, material, kBlur, blurSpread * 8 / 512);
+  for (int i = 0; i < Mathf::Min(softness, kMostBlurs); ++i)
+    Blur(near, material, kBlur, blurSpread * 8 / 512);
   material.SetTexture("nearTexture", near);
   material.SetFloat("intensity", intensity);
   Graphics::Blit(source, target, &material, kOver);

@@ -17,7 +17,7 @@ void DepthObscuranceEffect::Render(Ref<RenderTexture> source, Ref<RenderTexture>
   const Scratch dark(*source, 1 << Mathf::Clamp(downsampleShift, 0, 4));
   material.SetVector("creases", {Mathf::Max(radius, 0.01f), strength * 2, 1, 0});
   Graphics::Blit(source, dark, &material, OcclusionPass::kByDepth);
-  for (int i = 0; i < blurPasses; ++i)
+  for (int i = 0; i < Mathf::Min(blurPasses, kMostBlurs); ++i)
     Blur(dark, material, OcclusionPass::kBlur,
          blurSpacing * 4 / static_cast<float>(source->height()));
   material.SetTexture("darkTexture", dark);

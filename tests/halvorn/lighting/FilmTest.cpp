@@ -138,6 +138,7 @@ const Row kRows[] = {
     {"FastBloomEffect", R"({ "intensity": 1 })", Brightness, 1},
     {"SunShaftEffect", R"({ "useDepth": false, "brightnessThreshold": "#404040" })", Brightness, 1},
     {"FastBlurEffect", "{}", Edges, -1},
+    {"FastBlurEffect", R"({ "blurIterations": 1000000000 })", Edges, -1},
     {"TapBlurEffect", "{}", Edges, -1},
     {"TiltBlurEffect", R"({ "focusArea": 9 })", Edges, -1},
     {"TiltBlurEffect", R"({ "focusArea": 9, "irisMode": 1, "downsampleShift": 1 })", Edges, -1},
