@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Gizmos.h"
@@ -25,6 +26,11 @@ DESCRIBE(SpringBoneChain,
          CALLS(SetWeight, GetWeight, SetStiffness), MUST_HAVE(root))
 
 // ---- Building ----------------------------------------------------------------------------------
+
+void SpringBoneChain::Start() {
+  SetupPoints();
+  if (points_.size() == 1) Log::Error("A single bone swings only with an endLength", this);
+}
 
 void SpringBoneChain::SetupPoints() {
   points_.clear();
@@ -185,7 +191,10 @@ void SpringBoneChain::UpdateWhereItIsSeen() {
                                     back.Rotation() * transform->Rotation());
   UpdateChain(Time::deltaTime);
   transform->SetLocalPosition(place);
-  transform->SetLocalRotation(turn);
+  if (root.Get() == transform)  // a bone that has turned by itself
+    transform->SetRotation(Quaternion::Inverse(back.Rotation()) * transform->Rotation());
+  else
+    transform->SetLocalRotation(turn);
 }
 
 void SpringBoneChain::UpdateChain(float dt) {

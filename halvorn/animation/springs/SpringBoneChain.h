@@ -79,7 +79,7 @@ class SpringBoneChain : public Behaviour {
   const std::vector<SpringBonePoint>& Points() const { return points_; }
 
  protected:
-  void Start() override { SetupPoints(); }
+  void Start() override;
   void OnEnable() override { ResetPointPositions(); }
   void OnDisable() override { RestoreRestPose(); }
   void FixedUpdate() override;

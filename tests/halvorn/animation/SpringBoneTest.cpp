@@ -4,6 +4,7 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/animation/springs/SpringBoneCollider.h"
 
@@ -108,6 +109,25 @@ TEST(SpringBoneChain, HangsStillWhereItsOwnerIsPutAllAtOnce) {
   for (int frame = 0; frame < 30; ++frame) {
     world.Step();
     ASSERT_NEAR(tail.bones[4]->Position().x, 10, 0.001f);
+  }
+}
+
+TEST(SpringBoneChain, SwingsASingleBoneOnAMachineIfItHasAFreeEnd) {
+  for (const bool hasEnd : {false, true}) {
+    World world;
+    const auto machine = world.Create<SmoothMotion>();
+    const auto antenna = GameObject::Create("Antenna", machine->transform);
+    antenna->transform->SetLocalPosition(Vector3::Up);
+    const auto chain = antenna->AddComponent<SpringBoneChain>();
+    chain->root = antenna->transform;
+    chain->endLength = hasEnd;
+    LogCapture log;
+    for (int frame = 0; frame < 30; ++frame) {
+      machine->transform->Translate({0.05f, 0, 0});
+      world.Step();
+    }
+    EXPECT_NEAR(antenna->transform->EulerAngles().z, hasEnd ? 3 : 0, 0.5f);
+    EXPECT_EQ(log.Contains("endLength"), !hasEnd);
   }
 }
 
