@@ -341,6 +341,32 @@ TEST_F(Serpent, RunsOverWhatLiesFlatOnTheGround) {
   EXPECT_GT(Vector3::Distance(serpent->transform->Position(), start), 30);
 }
 
+/// Its head stuck to the ground for a step, leapt on, and stuck again.
+TEST_F(Serpent, DashesOverTheGroundWithoutStumbling) {
+  Object::Destroy(GameObject::Find("Box"));  // only its hall is below it
+  ASSERT_TRUE(WakeUp());
+  Hurt(1000);
+  ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
+  frame = 0.02f;  // a step
+  int steps = 0, stumbles = 0;
+  for (int time = 0; time < 30; ++time) {
+    player->motor->SetPosition(Quaternion::Euler({0, 70.f * time, 0}) * Vector3(0, 1, 14));
+    BeginPart(*serpent, "Dash");
+    Vector3 place = serpent->transform->Position();
+    const auto hasEnded = [&] {
+      const Vector3 now = serpent->transform->Position();
+      const float way = Vector3::Distance(std::exchange(place, now), now);
+      const float speed = serpent->GetComponent<Rigidbody>()->Velocity().Magnitude();
+      if (serpent->State() != TetherState::Dash) return true;
+      if (speed > 20) ++steps, stumbles += way < speed * frame / 2;
+      return false;
+    };
+    RunUntil(hasEnded, 3);
+  }
+  EXPECT_GT(steps, 500);
+  EXPECT_LT(stumbles, steps / 30) << "a player or a wall may stop it";
+}
+
 /// The ground holds back what is pressed to it.
 TEST_F(Serpent, CrawlsFasterThanOneWalks) {
   ASSERT_TRUE(WakeUp());

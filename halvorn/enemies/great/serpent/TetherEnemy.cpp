@@ -404,11 +404,12 @@ void TetherEnemy::EnterPhaseTwo() {
   rootSegment->SetSpringForChain(chainSpring);
   rootSegment->SetPullGravityForChain(kGravity);
   rootSegment->SetStateForChain(TetherSegmentState::Pull);
+  // What is pressed to the ground would stick to it, again and again.
+  for (const auto& segment : allSegments) segment->body->continuous = false;
   for (std::size_t i = 1; i < allSegments.size(); ++i) {
     TetherSegment& segment = *allSegments[i];
     segment.body->SetMass(kJointMass);
-    segment.dropGravity = kGravity;    // with more it would fall through the floor
-    segment.body->continuous = false;  // what is pressed to the ground so hard would stick to it
+    segment.dropGravity = kGravity;  // with more it would fall through the floor
     segment.body->SetConstraints(Rigidbody::kFreezeNone);
     if (i < phaseTwoBodies.size()) segment.stunnableBody->damageBody = phaseTwoBodies[i];
   }
