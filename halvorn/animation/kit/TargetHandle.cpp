@@ -12,11 +12,16 @@ DESCRIBE(TargetHandle, FIELDS(target, localOffset, localRotation, maxDistance, c
 void TargetHandle::OnEnable() {
   MotionKitBehaviour::OnEnable();
   needsReset = true;
-  if (!target)
-    SetTarget(transform->TransformPoint(localOffset), transform->Rotation() * localRotation);
+  if (!target) Rest();
+}
+
+void TargetHandle::Rest() {
+  SetTarget(transform->TransformPoint(localOffset), transform->Rotation() * localRotation);
+  rests_ = true;
 }
 
 void TargetHandle::SetTarget(Vector3 position, Quaternion rotation) {
+  rests_ = false;
   targetPosition = outputPosition = position;
   targetRotation = rotation;
 }
@@ -45,7 +50,10 @@ void TargetHandle::RunHooks() {
 }
 
 void TargetHandle::KitUpdate(float) {
-  if (target) SetTarget(target->Position(), target->Rotation());
+  if (target)
+    SetTarget(target->Position(), target->Rotation());
+  else if (rests_)
+    Rest();  // its owner may have gone on
   RunHooks();
 }
 

@@ -54,6 +54,10 @@ class TargetHandle : public MotionKitBehaviour {
   void RunHooks();
 
  private:
+  void Rest();
+
+  bool rests_ = false;  ///< nobody has set its target
+
   TYPE(TargetHandle, MotionKitBehaviour)
 };
 

@@ -36,6 +36,16 @@ TEST(LimbRig, ReachesAsFarAsItsBonesAllow) {
   }
 }
 
+TEST(LimbRig, GoesAlongWithItsOwnerWhileItHasNoTarget) {
+  World world;
+  const auto arm = Add<TwoBoneRig>(world, 2);
+  world.Step();
+  const Vector3 elbow = arm->boundTransforms[1]->Position();
+  arm->transform->Translate({0, 0, 3});
+  world.Step();
+  EXPECT_EQ(arm->boundTransforms[1]->Position(), elbow + Vector3(0, 0, 3));
+}
+
 TEST(LimbRig, PointsItsElbowUpAtOnceAndAgainAfterItCrossedItsAxis) {
   World world;
   const auto arm = Add<TwoBoneRig>(world, 2);
