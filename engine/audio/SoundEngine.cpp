@@ -326,6 +326,15 @@ SoundResult SoundEngine::LoadBank(std::string_view name) {
   return SoundResult::Success;
 }
 
+std::string SoundEngine::WhyNone(std::string_view event) {
+  const std::string name(event);
+  if (Find(name)) return {};
+  BankNames all;  // some are only loaded with what needs them
+  for (const Ref<SoundBank>& bank : Resources::LoadAll<SoundBank>()) all.Add(*bank);
+  if (std::ranges::count(all.events, name)) return {};
+  return Text("There is no sound event \"", name, '"', Suggestion(name, all.events));
+}
+
 void SoundEngine::Prepare(std::string_view event) {
   engineState->prepared.clear();
   const auto actions = Mixer::HasDevice() ? Find(std::string(event)) : nullptr;

@@ -21,6 +21,9 @@ class SoundEngine {
  public:
   static SoundResult LoadBank(std::string_view name);
 
+  /// Why no bank explains an event, with the name that may be meant; empty if one does.
+  static std::string WhyNone(std::string_view event);
+
   /// Works out in the background what an event will play, and keeps it until the next is prepared.
   static void Prepare(std::string_view event);
 

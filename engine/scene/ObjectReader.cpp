@@ -22,9 +22,30 @@ namespace {
 std::map<std::string, Json> parsed;
 std::set<std::string> told;  ///< faults that are in the log
 
+using WhyNone = std::string (*)(const std::string& name);
+std::vector<std::pair<std::string_view, WhyNone>>& NamingFields() {
+  static std::vector<std::pair<std::string_view, WhyNone>> all;
+  return all;
+}
+
+/// A name in a file that nobody has looked for yet.
+struct Named {
+  std::string path;
+  Json name;
+  WhyNone whyNone;
+};
+std::vector<Named> named;
+
+AT_START(Frame::On(Frame::kLayout, [] {
+  for (const auto& [path, name, whyNone] : std::exchange(named, {}))
+    if (const std::string fault = whyNone(name.text); !fault.empty())
+      TellOnce(ContentError(path, JsonError(name, fault)));
+}));
+
 AT_START(Frame::On(Frame::kReset, [] {
   parsed.clear();
   told.clear();
+  named.clear();
 }));
 
 using Check = std::string (*)(const Component&);
@@ -103,6 +124,10 @@ void GoTogether(std::string_view component, std::vector<std::string_view> lists)
   Companies().emplace(component, std::move(lists));
 }
 
+void NamesIn(std::vector<std::string_view> fields, WhyNone whyNone) {
+  for (const std::string_view field : fields) NamingFields().emplace_back(field, whyNone);
+}
+
 static bool IsEmpty(const Kind& kind, const void* value) {
   switch (kind.shape) {
     case Kind::kReference:
@@ -176,9 +201,13 @@ bool ObjectReader::Try(Work work) {
   } catch (const ContentError& fault) {  // a file that is nested here
     TellOnce(fault);
   } catch (const std::exception& fault) {
-    TellOnce(ContentError(part_ ? part_->scope->path : scope_ ? scope_->path : assetPath_, fault));
+    TellOnce(ContentError(Path(), fault));
   }
   return false;
+}
+
+const std::string& ObjectReader::Path() const {
+  return part_ ? part_->scope->path : scope_ ? scope_->path : assetPath_;
 }
 
 GameObject* ObjectReader::BuildPrefab(const std::string& name, GameObject* parent) {
@@ -420,6 +449,9 @@ void ObjectReader::ReadMember(const Json& from, const Field& field, void* owner)
   if (copies) kind.copy(before.get(), value);
   if (!Try([&] { JsonReader::ReadMember(from, field, owner); }) && copies)
     kind.copy(value, before.get());
+  if (kind.shape != Kind::kText || from.text.empty()) return;
+  for (const auto& [ending, whyNone] : NamingFields())
+    if (field.name.ends_with(ending)) named.push_back({Path(), from, whyNone});
 }
 
 /// Lists and maps are shorter by what is missing or doesn't fit; but numbers are one value

@@ -27,6 +27,11 @@ void AlsoCheck(std::string (*check)(const Component& component));
 ///   AT_START(GoTogether("RendererTint", {"propertyNames", "targetColours"}));
 void GoTogether(std::string_view component, std::vector<std::string_view> lists);
 
+/// Says what is named by text fields whose own names end so. What is wrong with such a name, or
+/// nothing, is asked for once a frame is over: it may be of something that is read later.
+///   AT_START(NamesIn({"Sound", "Event"}, &WhyNoEvent));
+void NamesIn(std::vector<std::string_view> fields, std::string (*whyNone)(const std::string& name));
+
 /// What an object lacks that it can't do without, as a sentence; empty if it has all.
 std::string WhatIsEmpty(const Object& object);
 
@@ -77,6 +82,7 @@ class ObjectReader : public JsonReader {
   bool ReadEntry(const Json& from, const Kind& kind, void* value) override;
   void MeetUnknown(const JsonError& fault) override;
   GameObject* Find(std::string_view reference) const;
+  const std::string& Path() const;  ///< of what is being read
 
   /// Runs `work` inside a new scope; errors get its path.
   template <class Work>

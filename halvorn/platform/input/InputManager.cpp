@@ -11,6 +11,7 @@
 #include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/services/Console.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -25,6 +26,12 @@ ENUM(InputActionId, Confirm, Back, Interact, Pause, SelectLeft, SelectRight, Sel
      ListDown, Descend, Overview, Dash, Equipment, GoOn)
 DESCRIBE(InputManager, FIELDS(logMissingActions, verticalDeadZone, horizontalDeadZone,
                               keyboardGlyphs, joystickGlyphs))
+
+static std::string WhyNoAction(const std::string& name) {
+  const bool isKnown = !InputManager::Instance() || InputKit::FindAction(name);
+  return isKnown ? std::string() : InputKit::WhyNone(name);
+}
+AT_START(NamesIn({"Action", "actionName", "ActionName"}, &WhyNoAction));
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/Layers.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -16,6 +17,14 @@
 namespace halvorn {
 
 DESCRIBE(SoundEventManager, FIELDS(bankNames, spreadBankLoading), CALLS(LoadBank))
+
+/// Or there is silence, until somebody misses the sound. Some are the beginning of "Finch_Empty".
+static std::string WhyNoEvent(const std::string& name) {
+  if (!SoundEventManager::Instance()) return {};
+  const std::string fault = SoundEngine::WhyNone(name);
+  return fault.empty() || SoundEngine::WhyNone(name + "_Empty").empty() ? std::string() : fault;
+}
+AT_START(NamesIn({"Sound", "Event", "eventName"}, &WhyNoEvent));
 
 constexpr float kMenuHold = 1;  ///< seconds in which only the menu's music is heard
 

@@ -6,6 +6,7 @@
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/DormancySwitch.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -13,6 +14,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "tests/engine/Content.h"
 
 namespace halvorn {
 namespace {
@@ -159,6 +161,27 @@ TEST_F(SoundTest, TheBanksHaveEverythingThatIsAskedFor) {
   player->SetPaused(false);
   for (const LogLine& line : log.Lines()) ADD_FAILURE() << line.text;
   EXPECT_GT(sounds.Posts().size(), 30u);
+}
+
+/// Or one would only hear of it where a sound is missed, or a key does nothing.
+class NamesInFiles : public Content {};
+
+TEST_F(NamesInFiles, AreLookedForOnceAFrameIsOver) {
+  Write("shared/tower.bank", R"({ "events": { "Bell_Rings": [{ "stop": "Bell_Rings" }] } })");
+  Write("settings/Input.asset",
+        R"({ "type": "InputSettings", "actions": [{ "id": 1, "name": "Jump" }] })");
+  Write("shared/tower.prefab", R"({ "components": {
+    "SoundCueRelay": { "firstSound": "Bell_Rings",
+                       "secondSound": "Bell_Ring" },
+    "KeyImpulseAction": { "padAction": "Jmp" } } })");
+  world_.Create<SoundEventManager>();
+  world_.Create<InputManager>();
+  LogCapture log;
+  Resources::Load<GameObject>("tower");
+  world_.Step();
+  EXPECT_TRUE(log.Contains("tower.prefab: line 3: There is no sound event \"Bell_Ring\"; did you"));
+  EXPECT_TRUE(log.Contains("tower.prefab: line 4: There is no action \"Jmp\"; did you mean"));
+  EXPECT_EQ(log.Count(LogLevel::Error), 2);
 }
 
 }  // namespace
