@@ -1,8 +1,10 @@
 #include "engine/scene/ObjectReader.h"
 
 #include <algorithm>
+#include <cctype>
 #include <set>
 #include <span>
+#include <unordered_map>
 
 #include "engine/base/Application.h"
 #include "engine/base/AtStart.h"
@@ -154,6 +156,33 @@ std::string WhatIsEmpty(const Object& object) {
   for (const Field& field : object.Type().fields)
     if (field.mustBeFilled && IsEmpty(*field.kind, field.address(const_cast<Object*>(&object))))
       return Text(object.Type().name, " can't do without \"", field.name, '"');
+  return {};
+}
+
+/// Its fields that switch others on, each with how the names of those begin.
+static const auto& SwitchesOf(const TypeInfo& type) {
+  static std::unordered_map<const TypeInfo*, std::vector<std::pair<const Field*, std::string>>> all;
+  const auto [known, isNew] = all.try_emplace(&type);
+  if (!isNew) return known->second;
+  for (const Field& field : type.fields)
+    for (const std::string_view verb : {"has", "override"}) {
+      if (field.kind->shape != Kind::kBool || !field.name.starts_with(verb)) continue;
+      std::string begin(field.name.substr(verb.size()));
+      begin[0] = static_cast<char>(std::tolower(begin[0]));
+      known->second.emplace_back(&field, std::move(begin));
+    }
+  return known->second;
+}
+
+std::optional<JsonError> WhatIsOff(const Json& values, const Object& object) {
+  for (const auto& [field, begin] : SwitchesOf(object.Type())) {
+    if (*static_cast<bool*>(field->address(const_cast<Object*>(&object)))) continue;
+    if (values.Find(field->name)) continue;  // who says that it shan't knows that
+    for (const Json& value : values.items)
+      if (value.key.starts_with(begin))
+        return JsonError(
+            value, Text('"', value.key, "\" does nothing without \"", field->name, "\": true"));
+  }
   return {};
 }
 
@@ -388,6 +417,9 @@ void ObjectReader::Fill() {
   };
   forAll([this](const Part& part) { FillPart(part); });
   forAll([](const Part& part) { part.component->OnFieldsChanged(); });
+  forAll([](const Part& part) {
+    if (const auto fault = WhatIsOff(*part.fields, *part.component)) throw *fault;
+  });
   for (const auto check : Checks())
     forAll([check](const Part& part) {
       if (const std::string fault = check(*part.component); !fault.empty())

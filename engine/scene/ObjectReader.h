@@ -32,6 +32,10 @@ void GoTogether(std::string_view component, std::vector<std::string_view> lists)
 ///   AT_START(NamesIn({"Sound", "Event"}, &WhyNoEvent));
 void NamesIn(std::vector<std::string_view> fields, std::string (*whyNone)(const std::string& name));
 
+/// The first value in a file that does nothing, since nobody has switched it on there: "minAngle"
+/// goes with "hasMin", and "rigState" with "hasRigState".
+std::optional<JsonError> WhatIsOff(const Json& values, const Object& object);
+
 /// What an object lacks that it can't do without, as a sentence; empty if it has all.
 std::string WhatIsEmpty(const Object& object);
 

@@ -197,6 +197,9 @@ struct Resources::Shelf {
             reader.ReadField(item, asset->Type().fields, static_cast<Object*>(asset),
                              asset->Type().name);
       });
+    for (const Source& source : sources)
+      if (const auto fault = WhatIsOff(source.json, *asset))
+        TellOnce(ContentError(source.path, *fault));
     asset->OnLoaded();
     if (const std::string fault = WhatIsEmpty(*asset); !fault.empty())
       TellOnce(FaultAt(path, "type", fault));

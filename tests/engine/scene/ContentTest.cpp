@@ -58,6 +58,8 @@ class TestBell : public Behaviour {
   WiredEvent onRung;
   int rung = 0;
   float height = 0;
+  bool hasEcho = false;
+  float echoTime = 0;
 
   static inline Static<std::vector<std::string>> awake;
 
@@ -72,7 +74,9 @@ class TestBell : public Behaviour {
 
   TYPE(TestBell, Behaviour)
 };
-DESCRIBE(TestBell, FIELDS(ringTime, size, tune, metal, coats, partner, spare, strokes, onRung),
+DESCRIBE(TestBell,
+         FIELDS(ringTime, size, tune, metal, coats, partner, spare, strokes, onRung, hasEcho,
+                echoTime),
          CALLS(Ring, SetHeight))
 
 TEST_F(Content, AssetsAreReadOnceAndSharedAndMayReferToEachOther) {
@@ -192,6 +196,7 @@ TEST_F(Content, FaultsAreToldInOneLineWithFileAndPlace) {
             "ringTimme": 3 } } })",
        "line 2: TestBell has no field \"ringTimme\"; did you mean \"ringTime\"?"},
       {R"({ "components": { "TestBell": { "weight": 3 } } })", "; it has ringTime, "},
+      {R"({ "components": { "TestBell": { "echoTime": 2 } } })", "does nothing without \"hasEcho"},
       {R"({ "components": { "TestBell": { "ringTime": "long" } } })", "\"long\" is not a number"},
       {R"({ "components": { "TestBell": { "size": 1.5 } } })", "1.5 is not a whole number"},
       {R"({ "components": { "TestBell": { "size": 5000000000 } } })", "fits"},
