@@ -1,6 +1,7 @@
 #include "halvorn/run/level/ContentCheck.h"
 
 #include <algorithm>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -61,6 +62,26 @@ void ExpectKnown(const Asset& user, const std::string& name, std::string_view wh
 void ExpectText(const Asset& asset, std::string_view field, const std::string& text) {
   if (TextFormat::IsBlank(text))
     Resources::TellFault(asset, field, Text("Nobody can read what it is without a ", field));
+}
+
+/// Of things that are offered side by side.
+void ExpectOwnName(const Asset& asset, const std::string& name, Names& taken) {
+  if (!name.empty() && std::ranges::count(taken, name))
+    Resources::TellFault(asset, name, Text("Another is called \"", name, "\", too"));
+  taken.push_back(name);
+}
+
+/// What has a number for something, and isn't told to do it. Who says that it shan't knows that.
+struct Switch {
+  bool isOn;
+  std::string_view flag;
+  float number;
+  std::string_view name;
+};
+void ExpectSwitches(const Asset& asset, std::span<const Switch> switches) {
+  for (const auto& [isOn, flag, number, name] : switches)
+    if (!isOn && number != 0 && !Resources::Says(asset, flag))
+      Resources::TellFault(asset, name, Text("Its ", name, " does nothing without ", flag));
 }
 
 /// In what is checked here no number means anything below 0, but the order of kits.
@@ -150,14 +171,8 @@ void ExpectNumbers(const WeaponItem& weapon) {
     if (isOn && number == 0) Resources::TellFault(weapon, name, Text(fault, " without ", name));
 }
 
-/// What it has a number for, and isn't told to do. Who says that it shan't knows that.
 void ExpectSwitches(const WeaponItem& weapon) {
-  const struct {
-    bool isOn;
-    std::string_view flag;
-    float number;
-    std::string_view name;
-  } switches[] = {
+  const Switch switches[] = {
       {weapon.homing, "homing", weapon.homingTurnRate, "homingTurnRate"},
       {weapon.bounces, "bounces", float(weapon.maxBounces), "maxBounces"},
       {weapon.accelerate, "accelerate", weapon.rampDuration, "rampDuration"},
@@ -181,9 +196,7 @@ void ExpectSwitches(const WeaponItem& weapon) {
       {weapon.Refills(), "reloadRate", weapon.reloadDelay, "reloadDelay"},
       {weapon.Refills(), "reloadRate", weapon.magazineSize, "magazineSize"},
   };
-  for (const auto& [isOn, flag, number, name] : switches)
-    if (!isOn && number != 0 && !Resources::Says(weapon, flag))
-      Resources::TellFault(weapon, name, Text("Its ", name, " does nothing without ", flag));
+  ExpectSwitches(weapon, switches);
 }
 
 bool HitsAnybody(const GameObject& shot, bool isBeam) {
@@ -285,6 +298,15 @@ void CheckWeapon(const WeaponItem& weapon) {
                          "He throws nothing: its viewModelPrefab needs a ReturningThrownWeapon");
 }
 
+/// The states for which some part of the player has other values.
+Names StateNames() {
+  Names names;
+  if (const auto player = Resources::Load<GameObject>("player/player"))
+    for (const auto& part : player->GetComponentsInChildren<FrameworkBehaviour>(true))
+      for (const ParameterProfile& profile : part->profiles) names.push_back(profile.name);
+  return names;
+}
+
 void CheckGadget(const StatModifierDefinition& gadget) {
   if (!gadget.modelPrefab)
     Resources::TellFault(gadget, "modelPrefab", "Its stand is empty without a modelPrefab");
@@ -302,15 +324,25 @@ void CheckGadget(const StatModifierDefinition& gadget) {
   if (charge && charge->countdown <= 0 && !gadget.waitsForTrigger)
     Resources::TellFault(gadget, "devicePrefab",
                          "Nobody can set its device off without waitsForTrigger");
-}
-
-/// The states for which some part of the player has other values.
-Names StateNames() {
-  Names names;
-  if (const auto player = Resources::Load<GameObject>("player/player"))
-    for (const auto& part : player->GetComponentsInChildren<FrameworkBehaviour>(true))
-      for (const ParameterProfile& profile : part->profiles) names.push_back(profile.name);
-  return names;
+  if (gadget.rechargeTime > 0 && gadget.startingCharges > 1)
+    Resources::TellFault(gadget, "startingCharges",
+                         "With a rechargeTime only one comes back: startingCharges is 1 then");
+  const bool isWorn = gadget.statFlag, isCounted = gadget.runsHudEffect;
+  const Switch switches[] = {
+      {isWorn, "statFlag", gadget.damageBonus, "damageBonus"},
+      {isWorn, "statFlag", gadget.pushBonus, "pushBonus"},
+      {isWorn, "statFlag", gadget.fireRateBonus, "fireRateBonus"},
+      {isWorn, "statFlag", gadget.accuracyBonus, "accuracyBonus"},
+      {isWorn, "statFlag", gadget.revealBonus, "revealBonus"},
+      {isWorn, "statFlag", gadget.noiseReduction, "noiseReduction"},
+      {isWorn, "statFlag", float(gadget.hitPointBonus), "hitPointBonus"},
+      {isWorn, "statFlag", float(!gadget.rigState.empty()), "rigState"},
+      {isCounted, "runsHudEffect", float(Resources::Says(gadget, "hudEffectTime")),
+       "hudEffectTime"},
+  };
+  ExpectSwitches(gadget, switches);
+  if (!gadget.rigState.empty())
+    ExpectKnown(gadget, gadget.rigState, "profile in player/player.prefab called", StateNames());
 }
 
 void CheckKit(ContentCatalog& kit, const Names& deeds) {
@@ -358,16 +390,20 @@ void CheckObjective(RunModifierDefinition& objective, const Names& machinesAndTh
 void CheckRegistry(const Names& machinesAndThings) {
   const ItemRegistry& registry = *ItemRegistry::Instance();
   const Names deeds = DeedNames();
+  Names items, objectives, people;
   for (const WeaponItem& weapon : Alive(registry.weapons)) {
+    ExpectOwnName(weapon, weapon.displayNameFallback, items);
     CheckItem(weapon, deeds);
     CheckWeapon(weapon);
   }
   for (const StatModifierDefinition& gadget : Alive(registry.statItems)) {
+    ExpectOwnName(gadget, gadget.displayNameFallback, items);
     CheckItem(gadget, deeds);
     CheckGadget(gadget);
   }
   Names kits;
   for (ContentCatalog& kit : Alive(registry.characters)) {
+    ExpectOwnName(kit, kit.displayNameFallback, people);
     CheckKit(kit, deeds);
     kits.push_back(kit.Name());
   }
@@ -375,8 +411,10 @@ void CheckRegistry(const Names& machinesAndThings) {
   const ContentRollSettings& settings = *ContentRollSettings::Instance();
   for (const std::string& name : settings.initialDiscoveries)
     ExpectKnown(settings, name, "kit in characters/ called", kits);
-  for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions))
+  for (RunModifierDefinition& objective : Alive(registry.modifierDefinitions)) {
+    ExpectOwnName(objective, objective.titleText, objectives);
     CheckObjective(objective, machinesAndThings);
+  }
   constexpr std::string_view kFile = "settings/ItemRegistry.asset";
   ExpectListed<ContentCatalog>("characters", kFile,
                                {&registry.characters, &registry.extraCharacters});
@@ -444,10 +482,11 @@ void CheckPlaces(const Names& machines) {
   ExpectNoNegatives(settings);
   std::vector<Ref<RewardDefinition>> places = settings.contentPool;
   places.insert(places.end(), {settings.firstContent, settings.lastContent});
-  Names colours;
+  Names colours, names;
   if (const auto palette = Resources::Load<Palette>("Palette"))
     for (const auto& [key, changed] : palette->keys) colours.push_back(key);
   for (RewardDefinition& place : Alive(places)) {
+    ExpectOwnName(place, place.titleKey, names);
     ExpectText(place, "titleKey", place.titleKey);
     ExpectContent(place);
     ExpectKnown(place, place.paletteKey, "key in settings/Palette.asset called", colours);

@@ -53,6 +53,11 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<StatModifierDefinition>("gadgets/hen")->modelPrefab = {};
   Resources::Load<StatModifierDefinition>("gadgets/gannet")->armsProjectile = false;
   Resources::Load<StatModifierDefinition>("gadgets/toad")->waitsForTrigger = false;
+  Resources::Load<StatModifierDefinition>("gadgets/toad")->damageBonus = 1;
+  const auto wasp = Resources::Load<StatModifierDefinition>("gadgets/wasp");
+  wasp->displayNameFallback = "Toad";
+  wasp->startingCharges = 4;
+  Resources::Load<StatModifierDefinition>("gadgets/kestrel")->rigState = "Aloof";
   Resources::Load<RunModifierDefinition>("objectives/quiet")->completeAtLevelEnd = false;
   Resources::Load<RunModifierDefinition>("objectives/hunt")->titleText = "";
   Resources::Load<DamageTotalDefinition>("objectives/unhurt")->failOverTotal = false;
@@ -100,6 +105,10 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "Its stand is empty",
       "hangs in the air without armsProjectile",
       "Nobody can set its device off",
+      "Its damageBonus does nothing without statFlag",
+      "wasp.asset: Another is called \"Toad\", too",
+      "wasp.asset: line 8: With a rechargeTime only one comes back",
+      "kestrel.asset: There is no profile",
       "objectives/quiet.asset: line 2: Nobody can meet it",
       "objectives/hunt.asset: line 4: Nobody can read",
       "unhurt.asset: line 2: No damage counts",
