@@ -30,7 +30,8 @@ RECORD(OverviewGrid, block, countRow, iconPrefab)
 DESCRIBE(GridScreenBuilder,
          FIELDS(descriptionBox, headerText, titleText, summaryRow, modifierRows, items, actors,
                 stands, keyItemText, openCountRow, firstDoneRow, secondDoneRow, completionRow,
-                column, plate, columns, iconStep, dimAlpha))
+                column, plate, columns, iconStep, dimAlpha),
+         MUST_HAVE(columns))
 
 static std::string Translate(std::string_view term) {
   return Localizer::Translate(term, kHudTexts);
@@ -45,6 +46,7 @@ static std::vector<Ref<TargetTracker>> Machines() {
 }
 
 void GridScreenBuilder::Build() {
+  columns = std::max(columns, 1);  // whoever wrote none was told
   const auto level = LevelManager::Instance();
   const bool hasChoice = level && level->levelChoice;
   descriptionBox->SetTarget({});

@@ -102,7 +102,7 @@ void AnimatedSteeringEnemy::WhileAnnounced() {
 
 void AnimatedSteeringEnemy::Reveal() {
   constexpr float kTurnTime = 1;  // seconds
-  if (auto* effect = dynamic_cast<Switchable*>(announceEffect.Get())) effect->SwitchOn();
+  if (announceEffect) announceEffect->SwitchOn();
   if (announceRotator) announceRotator->ReturnToRest(kTurnTime);
   head->active = true;
   head->EndPulse();

@@ -16,6 +16,7 @@ class LocalRotationSlerp;
 class SentryHead;
 class SpringSlide;
 class SpringTargetFollower;
+class Switchable;
 class WeaponController;
 
 /// The kettle: a drum on short legs with hatches round it and a head on top. Its parts tell it what
@@ -62,7 +63,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
   // Waking.
   std::vector<Ref<SpringSlide>> springSlides;              ///< rise at once
   float announceDelay = 0;                                 ///< seconds until it looks up
-  Ref<Behaviour> announceEffect;                           ///< a Switchable; on from then
+  Ref<Switchable> announceEffect;                          ///< on from then
   Ref<LocalRotationSlerp> announceRotator;                 ///< turns to its rest then
   float announceLength = 0;                                ///< seconds from there until it fights
   Ref<LocalRotationSlerp> awakenRotatorA, awakenRotatorB;  ///< turn as it begins to fight
