@@ -185,6 +185,7 @@ void EnemyBase::HookWeapons() {
 
 void EnemyBase::Die() {
   if (std::exchange(dead_, true)) return;
+  if (stunnableBody_) stunnableBody_->Wake();  // asleep it would never be gone
   const auto dissolve = GetComponentInChildren<RendererDissolveOnDeath>();
   if (dissolve) dissolve->Begin();
   SharedHelpers::LogWithPrefix(Text(Name(), " is beaten"));

@@ -103,6 +103,13 @@ TEST_P(Great, FightsThroughAllPhasesFromItsAnnouncementToItsReward) {
   ExpectThatItPaysBeforeTheLevelEnds();
 }
 
+TEST_P(Great, EndsTheLevelThoughItsRoomSleepsWhenItIsBeaten) {
+  WakeUp();
+  machine->GetComponent<StunnableBody>()->Sleep();
+  machine->Die();
+  ExpectThatItPaysBeforeTheLevelEnds();
+}
+
 /// The next shots would leave marks that nobody sees, or pale ones.
 TEST_P(Great, KeepsTheMarksOfShotsThatWentWithIt) {
   const auto prefab = Resources::Load<GameObject>("weapons/mark");
