@@ -10,6 +10,7 @@
 #include "engine/World.h"
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
+#include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/input/ControllerMap.h"
@@ -93,6 +94,7 @@ class Evening {
  private:
   void Begin() {
     world_ = std::make_unique<World>();
+    for (int i = dice_.Range(0, 1000); i > 0; --i) Random::ClockSeed();  // or all had the same runs
     Application::SetPersistentDataPath(folder_);
     SceneManager::LoadSceneNow("menu");
     pad_ = InputKit::Connect(ControllerKind::Joystick, "Pad");
