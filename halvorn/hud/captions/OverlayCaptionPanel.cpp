@@ -195,7 +195,9 @@ void OverlayCaptionPanel::WatchSuspension() {
   }
   if (std::exchange(suspended_, isSuspended) == isSuspended) return;
   if (voiceSource) isSuspended ? voiceSource->Pause() : voiceSource->UnPause();
-  if (captionPanel) isSuspended ? captionPanel->HideTemporarily() : captionPanel->Restore();
+  const bool isAbovePage = alternateAnchor && anchor_ == alternateAnchor;
+  if (captionPanel)
+    isSuspended || isAbovePage ? captionPanel->HideTemporarily() : captionPanel->Restore();
   if (isSuspended) return;
   Translate();  // he may have chosen other keys meanwhile
   WaitForFades();

@@ -1,4 +1,5 @@
 #include "engine/audio/AudioSource.h"
+#include "engine/base/Application.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -208,6 +209,11 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   EXPECT_TRUE(isAbove());
   const auto keys = panel->captionPanel->canvasGroup;
   EXPECT_EQ(keys->Alpha(), 0) << "they do something else there";
+  for (const bool isLookedAt : {false, true}) {
+    Application::isFocused = isLookedAt;
+    world.Run(0.2f);
+    EXPECT_EQ(keys->Alpha(), 0) << "nor as he comes back from another window";
+  }
   page->Close();
   world.Run(0.5f);
   EXPECT_EQ(keys->Alpha(), 1);
