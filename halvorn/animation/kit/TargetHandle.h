@@ -56,7 +56,7 @@ class TargetHandle : public MotionKitBehaviour {
  private:
   void Rest();
 
-  bool rests_ = false;  ///< nobody has set its target
+  bool rests_ = true;  ///< nobody has set its target
 
   TYPE(TargetHandle, MotionKitBehaviour)
 };

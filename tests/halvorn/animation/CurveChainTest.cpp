@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/base/Application.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "halvorn/animation/curves/CurveShapes.h"
@@ -41,6 +42,20 @@ TEST(CurveChain, CarriesWhatLiesBesideIt) {
   curve->SetTarget({0, 0, 4}, Quaternion::Euler({0, -90, 0}));
   world.Step();
   EXPECT_NEAR(Vector3::Distance(rider->Position(), {0, 0.5f, 4}), 0, 0.001f);
+}
+
+TEST(CurveChain, KeepsWhatRidesOnItWhereThePrefabShowsIt) {
+  World world;
+  const auto prefab = GameObject::CreatePrefab("Curve");
+  const auto curve = prefab->AddComponent<CurveChildBinder>();
+  curve->localOffset = {4, 0, 0};
+  GameObject::Create("Rider", prefab->transform)->transform->SetLocalPosition({2, -0.5f, 0});
+  Application::isPlaying = false;  // as it is read
+  static_cast<Component&>(*curve).OnFieldsChanged();
+  Application::isPlaying = true;
+  const auto made = Object::Instantiate(prefab, {9, 2, 0}, Quaternion::Identity);
+  world.Step();
+  EXPECT_EQ(made->transform->GetChild(0)->LocalPosition(), Vector3(2, -0.5f, 0));
 }
 
 TEST(CurveChain, LeavesTheOthersWhereTheyHangWhenOneIsShotOff) {
