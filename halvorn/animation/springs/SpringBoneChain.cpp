@@ -37,10 +37,11 @@ void SpringBoneChain::SetupPoints() {
   if (!root) return;
   restGravityLocal_ = root->InverseTransformDirection(gravity);
   objectScale_ = std::fabs(transform->LossyScale().x);
-  objectPrevPosition_ = transform->Position();
+  owner_ = GetComponent<Rigidbody>() ? root : Ref<Transform>(transform);  // or it'd be pushed about
+  carrier_ =
+      owner_->GetComponent<Rigidbody>() ? nullptr : owner_->GetComponentInParent<SmoothMotion>();
+  objectPrevPosition_ = owner_->Position();
   objectMove_ = carriedAhead_ = {};
-  // A body would be pushed about.
-  carrier_ = GetComponent<Rigidbody>() ? nullptr : GetComponentInParent<SmoothMotion>();
   boneTotalLength_ = 0;
   AppendPoints(root, -1, 0);
   Distribute(&SpringBonePoint::damping, damping, dampingCurve);
@@ -121,12 +122,12 @@ void SpringBoneChain::RestoreRestPose() {
 }
 
 void SpringBoneChain::ResetPointPositions() {
-  if (HasLostBones()) return;  // the next frame builds it anew
+  if (points_.empty() || HasLostBones()) return;  // the next frame builds it anew
   for (SpringBonePoint& point : points_)
     point.position = point.prevPosition = point.before =
         point.transform ? point.transform->Position()
                         : BoneOf(point).TransformPoint(point.endOffset);
-  objectPrevPosition_ = transform->Position();
+  objectPrevPosition_ = owner_->Position();
   carriedAhead_ = {};
 }
 
@@ -183,18 +184,19 @@ void SpringBoneChain::LateUpdate() {
 
 /// What carries it moves in steps but is shown gliding: so it has to swing from there.
 void SpringBoneChain::UpdateWhereItIsSeen() {
-  if (!carrier_) return UpdateChain(Time::deltaTime);
-  const Vector3 place = transform->LocalPosition();
-  const Quaternion turn = transform->LocalRotation();
+  if (!carrier_ || !owner_) return UpdateChain(Time::deltaTime);
+  const Ref<Transform> owner = owner_;
+  const Vector3 place = owner->LocalPosition();
+  const Quaternion turn = owner->LocalRotation();
   const Matrix4x4 back = carrier_->Back();
-  transform->SetPositionAndRotation(back.MultiplyPoint3x4(transform->Position()),
-                                    back.Rotation() * transform->Rotation());
+  owner->SetPositionAndRotation(back.MultiplyPoint3x4(owner->Position()),
+                                back.Rotation() * owner->Rotation());
   UpdateChain(Time::deltaTime);
-  transform->SetLocalPosition(place);
-  if (root.Get() == transform)  // a bone that has turned by itself
-    transform->SetRotation(Quaternion::Inverse(back.Rotation()) * transform->Rotation());
+  owner->SetLocalPosition(place);
+  if (owner == root)  // a bone that has turned by itself
+    owner->SetRotation(Quaternion::Inverse(back.Rotation()) * owner->Rotation());
   else
-    transform->SetLocalRotation(turn);
+    owner->SetLocalRotation(turn);
 }
 
 void SpringBoneChain::UpdateChain(float dt) {
@@ -210,8 +212,8 @@ void SpringBoneChain::UpdateChain(float dt) {
       for (Vector3* place : {&point.before, &point.prevPosition, &point.position})
         *place = Vector3::LerpUnclamped(points_[0].position, *place, objectScale_ / scale);
   }
-  objectMove_ = transform->Position() - objectPrevPosition_;
-  objectPrevPosition_ = transform->Position();
+  objectMove_ = owner_->Position() - objectPrevPosition_;
+  objectPrevPosition_ = owner_->Position();
   constexpr float kFastest = 150;  // metres a second; beyond that, its owner was put elsewhere
   if (objectMove_.Magnitude() > kFastest * std::max(dt, 1 / 60.f)) return ResetPointPositions();
   CarryAlong();

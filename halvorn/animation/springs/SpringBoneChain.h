@@ -125,6 +125,7 @@ class SpringBoneChain : public Behaviour {
   Vector3 restGravityLocal_;
   Vector3 objectMove_, objectPrevPosition_;
   Vector3 carriedAhead_;       ///< the owner's way since the last step
+  Ref<Transform> owner_;       ///< its own object, or the root on a body
   Ref<SmoothMotion> carrier_;  ///< shows it elsewhere than it is; may be none
   float boneTotalLength_ = 0;
   float objectScale_ = 1;

@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/SmoothMotion.h"
+#include "engine/physics/Rigidbody.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"
 #include "halvorn/animation/springs/SpringBoneCollider.h"
 
@@ -128,6 +129,28 @@ TEST(SpringBoneChain, SwingsASingleBoneOnAMachineIfItHasAFreeEnd) {
     }
     EXPECT_NEAR(antenna->transform->EulerAngles().z, hasEnd ? 3 : 0, 0.5f);
     EXPECT_EQ(log.Contains("endLength"), !hasEnd);
+  }
+}
+
+/// Whether it belongs to what moves in steps, or to something on that.
+TEST(SpringBoneChain, TrailsSteadilyBehindABody) {
+  for (const bool isOnBody : {false, true}) {
+    World world;
+    Tail tail(world);
+    const auto body = isOnBody ? Ref<GameObject>(tail.chain->gameObject) : world.Create("Body");
+    if (!isOnBody) tail.chain->transform->SetParent(body->transform);
+    const auto pushed = body->AddComponent<Rigidbody>();
+    pushed->useGravity = false;
+    body->AddComponent<SmoothMotion>();
+    pushed->SetVelocity({5, 0, 0});
+    world.Run(3);
+    const auto lag = [&] {
+      world.Step();
+      return SmoothMotion::SeenPlace(*tail.bones[0]).x - SmoothMotion::SeenPlace(*tail.bones[4]).x;
+    };
+    const float first = lag();
+    EXPECT_GT(first, 0.5f);
+    for (int frame = 0; frame < 6; ++frame) EXPECT_NEAR(lag(), first, 0.005f) << isOnBody;
   }
 }
 
