@@ -13,29 +13,39 @@ namespace engine {
 ENUM(ShadowCastingMode, Off, On, TwoSided, ShadowsOnly)
 DESCRIBE(Renderer, FIELDS(shadowCastingMode, receiveShadows, sortingOrder, material_, materials_))
 
+/// The values of shaders that a field names: one, a list of them, or none.
+static std::vector<PropertyId> NamesIn(const Field& field, const void* value) {
+  if (*field.kind->type == typeid(PropertyId)) return {*static_cast<const PropertyId*>(value)};
+  if (*field.kind->type == typeid(std::vector<PropertyId>))
+    return *static_cast<const std::vector<PropertyId>*>(value);
+  return {};
+}
+
 /// What changes a value of shaders does so on the renderers that it names, or else on those of its
-/// own object and below it.
+/// own object and below it. Without any, they may come later.
+static bool MayChange(const Component& component, PropertyId name) {
+  bool hasAny = false, hasIt = false;
+  const auto look = [&](const Renderer& renderer) {
+    for (const Material& material : Alive(renderer.sharedMaterials())) {
+      hasAny |= bool(material.shader());
+      hasIt |= material.HasProperty(name);
+    }
+  };
+  for (const auto& renderer : component.GetComponentsInChildren<Renderer>(true)) look(*renderer);
+  for (const Field& list : component.Type().fields)
+    if (*list.kind->type == typeid(std::vector<Ref<Renderer>>))
+      for (const Renderer& renderer : Alive(*static_cast<std::vector<Ref<Renderer>>*>(
+               list.address(const_cast<Component*>(&component)))))
+        look(renderer);
+  return hasIt || !hasAny;
+}
+
 static std::string WhyUnchanged(const Component& component) {
-  for (const Field& field : component.Type().fields) {
-    if (*field.kind->type != typeid(PropertyId)) continue;
-    const auto& name = *static_cast<PropertyId*>(field.address(const_cast<Component*>(&component)));
-    bool hasAny = false, hasIt = false;
-    const auto look = [&](const Renderer& renderer) {
-      for (const Material& material : Alive(renderer.sharedMaterials())) {
-        hasAny |= bool(material.shader());
-        hasIt |= material.HasProperty(name);
-      }
-    };
-    for (const auto& renderer : component.GetComponentsInChildren<Renderer>(true)) look(*renderer);
-    for (const Field& list : component.Type().fields)
-      if (*list.kind->type == typeid(std::vector<Ref<Renderer>>))
-        for (const Renderer& renderer : Alive(*static_cast<std::vector<Ref<Renderer>>*>(
-                 list.address(const_cast<Component*>(&component)))))
-          look(renderer);
-    if (hasAny && !hasIt)
-      return Text(component.Type().name, " changes nothing: no material there has a value \"",
-                  name.Name(), '"');
-  }
+  for (const Field& field : component.Type().fields)
+    for (const PropertyId name : NamesIn(field, field.address(const_cast<Component*>(&component))))
+      if (!name.Name().empty() && !MayChange(component, name))
+        return Text(component.Type().name, " changes nothing: no material there has a value \"",
+                    name.Name(), '"');
   return {};
 }
 AT_START(AlsoCheck(&WhyUnchanged));

@@ -422,6 +422,7 @@ DESCRIBE(TurningCoin)
 class Clapper : public Behaviour {
  public:
   PropertyId shine = "shine";  ///< of a shader
+  std::vector<PropertyId> glints;
   std::vector<int> notes, lengths;
   Ref<GameObject> rope;
   Vector3 swing = Vector3::Right;
@@ -432,7 +433,7 @@ class Clapper : public Behaviour {
 
   TYPE(Clapper, Behaviour)
 };
-DESCRIBE(Clapper, FIELDS(shine, notes, lengths, rope, swing, weight), NEEDS(TestBell),
+DESCRIBE(Clapper, FIELDS(shine, glints, notes, lengths, rope, swing, weight), NEEDS(TestBell),
          MUST_HAVE(shine, rope, swing, weight))
 AT_START(GoTogether("Clapper", {"notes", "lengths"}));
 
@@ -456,7 +457,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "Clapper": { "rope": "#", "shine": "shin" }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "shine": "" }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "notes": [1, 2], "lengths": [1] }, "TestBell": {} } },
-                 { "components": { "Clapper": { "rope": "#", "shine": "tide" }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } }] })");
+                 { "components": { "Clapper": { "rope": "#", "shine": "tide" }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } },
+                 { "components": { "Clapper": { "rope": "#", "glints": ["edge", "tide"] }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
@@ -468,7 +470,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 9: Clapper can't do without \"shine\""));
   EXPECT_TRUE(log.Contains("line 10: Clapper has 1 in \"lengths\", but 2 in \"notes\""));
   EXPECT_TRUE(log.Contains("line 11: Clapper changes nothing: no material there has a value"));
-  EXPECT_EQ(log.Lines().size(), 11u);
+  EXPECT_TRUE(log.Contains("line 12: Clapper changes nothing: no material there has a value"));
+  EXPECT_EQ(log.Lines().size(), 12u);
 
   log.Clear();
   Write("sign.sprite", "{}");
@@ -479,10 +482,10 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   log.Clear();
   Object::Instantiate(hall);
   Log::Warning("It is dark");
-  ASSERT_EQ(log.Lines().size(), 9u);
+  ASSERT_EQ(log.Lines().size(), 10u);
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("no wind [Clapper of "));
   EXPECT_THAT(log.Lines()[0].text, HasSubstr(", assets/hall.prefab: line 4]"));
-  EXPECT_EQ(log.Lines()[8].text, "It is dark");
+  EXPECT_EQ(log.Lines()[9].text, "It is dark");
 }
 
 class Witness : public Tracked {
