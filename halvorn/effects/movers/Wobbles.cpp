@@ -13,7 +13,8 @@ DESCRIBE(RandomRotationWobble,
          FIELDS(amplitude, frequency, randomYaw, randomiseOnReset, additive, smooth))
 DESCRIBE(RandomPositionWobble,
          FIELDS(amplitude, frequency, timeOffset, upOffset, randomiseOnReset, additive))
-DESCRIBE(YawSwingTween, FIELDS(targets, duration, angle, eulerAngles), CALLS(Open, Close))
+DESCRIBE(YawSwingTween, FIELDS(targets, duration, angle, eulerAngles), CALLS(Open, Close),
+         MUST_HAVE(targets, angle))
 DESCRIBE(FixedStepScaleGrowth, FIELDS(rate))
 
 /// An axis without a frequency stands still.
