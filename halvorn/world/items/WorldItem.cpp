@@ -66,7 +66,10 @@ void WorldItem::SpawnContent() {
   Instantiate(contentPrefab, transform);
   contentBodies = GetComponentsInChildren<DamageableBody>();
   if (contentBodies.empty())
-    Log::Error("Without a DamageableBody it counts as broken from the start", this);
+    Log::Error(GetComponentInParent<Room>()
+                   ? "Built into a room it loses its body: levels place it, at an ItemSpawnPoint"
+                   : "Without a DamageableBody it counts as broken from the start",
+               this);
   containerSwitch = GetComponentInChildren<StunnableBody>();
   if (const auto mark = GetComponentInChildren<IndicatorTarget>(); mark && !mark->icon)
     mark->icon = icon;
