@@ -251,6 +251,11 @@ void TellOfSlips(const SoundBank& bank) {
     for (const SoundAction& action : actions) {
       if (action.play.empty() && (action.stop + action.pause + action.resume + action.set).empty())
         Resources::TellFault(bank, event, Text(event, " needs something to play or to stop"));
+      constexpr float kMost = 4;
+      if (action.volume > kMost || Mathf::Max(action.pitch.x, action.pitch.y) > kMost)
+        Resources::TellFault(
+            bank, event,
+            Text(event, " is far too loud or high: with 1 its volume and pitch stay as they are"));
       lookForBus(action.bus);
       for (const std::string& name : {action.stop, action.pause, action.resume})
         look("sound event", name, &BankNames::events);

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/audio/SoundBank.h"
 #include "engine/base/Kind.h"
 #include "engine/base/Log.h"
 #include "engine/base/TypeInfo.h"
@@ -34,6 +35,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -376,6 +378,9 @@ void CheckObjective(RunModifierDefinition& objective, const Names& machinesAndTh
       Resources::TellFault(objective, "counted",
                            "Some are enough only with the mode Eliminate: he is to spare all");
   }
+  if (const auto* kind = dynamic_cast<const LevelEventDefinition*>(&objective))
+    if (kind->mode == LevelEventDefinition::UseKeys && kind->count <= 0)
+      Resources::TellFault(objective, "mode", "It asks for no keys without a count");
   if (objective.OnlyForbids() && !objective.completeAtLevelEnd)
     Resources::TellFault(objective, "type", "Nobody can meet it without completeAtLevelEnd");
   if (const auto* kind = dynamic_cast<const DamageTotalDefinition*>(&objective))
@@ -385,6 +390,22 @@ void CheckObjective(RunModifierDefinition& objective, const Names& machinesAndTh
   if (const auto* kind = dynamic_cast<const ContentEntryDefinition*>(&objective))
     if (kind->comboMode && kind->comboWindow <= 0)
       Resources::TellFault(objective, "comboMode", "Nobody can meet it without a comboWindow");
+}
+
+/// All of its events would be silent.
+void CheckSoundBanks() {
+  const auto sound = Resources::Load<GameObject>("game/sound");
+  const auto manager = sound ? sound->GetComponent<SoundEventManager>() : nullptr;
+  if (!manager) return;
+  Names loaded = manager->bankNames;
+  for (const auto& weapon : Resources::LoadAll<WeaponItem>("weapons"))
+    loaded.push_back(weapon->soundBank);
+  for (const std::string& name : Resources::Names(typeid(SoundBank))) {
+    if (std::ranges::count(loaded, name)) continue;
+    if (const auto bank = Resources::Load<SoundBank>(name))
+      Resources::TellFault(*bank, "events",
+                           "All of it is silent: it isn't in the bankNames of game/sound.prefab");
+  }
 }
 
 void CheckRegistry(const Names& machinesAndThings) {
@@ -554,6 +575,7 @@ void CheckContent() {
   for (const WorldItem& thing : Alive(things)) names.push_back(thing.nameKey);
   CheckDeeds(names);
   CheckRegistry(names);
+  CheckSoundBanks();
 }
 
 }  // namespace halvorn

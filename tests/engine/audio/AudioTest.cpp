@@ -320,12 +320,14 @@ TEST_F(Audio, SlipsInABankAreTold) {
     "Hush": [{ "stop": "Humm*" }, { "stop": "Hu*" }],
     "Duel": [{ "set": "Duel/Ball" }, { "set": "Duel/Won" }, { "play": ["knock"], "state": "Duel/Ball" }],
     "Over": [{ "play": ["knock"], "state": "Duel/Wn" }, { "set": "Mood/Cal" }],
-    "Rest": [{ "volume": 0.5 }] },
+    "Rest": [{ "volume": 0.5 }],
+    "Blow": [{ "play": ["knock"], "volume": 80 }] },
     "states": { "Mood": { "Calm": { "Efekts loops": 0.5, "Effects loops": 1 } }, "Duel": { "Won": {} } },
     "parameters": { "Volume": "Effects" } })");
   SoundEngine::LoadBank("test");
-  EXPECT_EQ(log.Lines().size(), 6u);
+  EXPECT_EQ(log.Lines().size(), 7u);
   EXPECT_TRUE(log.Contains("line 6: Rest needs something to play"));
+  EXPECT_TRUE(log.Contains("line 7: Blow is far too loud"));
   EXPECT_TRUE(log.Contains("There is no sound state \"Duel/Wn\"; did you mean \"Duel/Won\"?"));
   EXPECT_TRUE(log.Contains("There is no sound state \"Mood/Cal\"; did you mean \"Mood/Calm\"?"));
   EXPECT_TRUE(log.Contains("line 2: There is no bus \"Efects\"; did you mean \"Effects\"?"));

@@ -8,6 +8,7 @@
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/RunInventory.h"
@@ -60,6 +61,10 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<StatModifierDefinition>("gadgets/kestrel")->rigState = "Aloof";
   Resources::Load<RunModifierDefinition>("objectives/quiet")->completeAtLevelEnd = false;
   Resources::Load<RunModifierDefinition>("objectives/hunt")->titleText = "";
+  Resources::Load<LevelEventDefinition>("objectives/opener")->count = 0;
+  Resources::Load<GameObject>("game/sound")
+      ->GetComponent<SoundEventManager>()
+      ->bankNames.pop_back();
   Resources::Load<DamageTotalDefinition>("objectives/unhurt")->failOverTotal = false;
   Resources::Load<ContentEntryDefinition>("objectives/two-at-once")->comboWindow = 0;
   Resources::Load<ActorTypeDefinition>("objectives/truce")->nameFactors[0].name = "Bur";
@@ -112,6 +117,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "objectives/quiet.asset: line 2: Nobody can meet it",
       "objectives/hunt.asset: line 4: Nobody can read",
       "unhurt.asset: line 2: No damage counts",
+      "opener.asset: line 5: It asks for no keys",
+      "base.bank: line 3: All of it is silent",
       "Nobody can meet it without a comboWindow",
       "truce.asset: There is no machine called \"Bur\"; did you mean \"Burr\"?",
       "Some are enough only with the mode Eliminate",
