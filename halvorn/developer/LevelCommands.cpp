@@ -13,7 +13,9 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardDefinition.h"
+#include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -171,14 +173,16 @@ void LevelCommands::WishForLayout(LayoutKind kind) {
 void LevelCommands::WishForSeed(int seed, const std::string& place) {
   const auto map = RunMapManager::Instance();
   if (!map) return Log::Error("There is no run");
-  const auto& settings = *ContentRollSettings::Instance();
-  std::vector<Ref<RewardDefinition>> places = settings.contentPool;
-  places.insert(places.end(), {settings.firstContent, settings.lastContent});
+  RunRecord& run = SaveManager::Run();
+  std::vector<Ref<RewardDefinition>> places = ContentRollSettings::Instance()->contentPool;
+  if (const auto& nodes = map->CurrentColumnNodes(); !nodes.empty())
+    if (const auto only = nodes.front()->choice->content; !std::ranges::count(places, only))
+      places = {only};  // the first and the last floor of a map have no other
   const auto found =
       std::ranges::find(places, ToLower(place), [](const auto& it) { return ToLower(it->Name()); });
   if (found == places.end())
-    return Log::Error(Text("There is no place ", place, Suggestion(place, places)));
-  RunRecord& run = SaveManager::Run();
+    return Log::Error(
+        Text("Floor ", run.floor, " has no place ", place, Suggestion(place, places)));
   run.columns.resize(run.IndexInSegment());
   run.columns.emplace_back().entries.assign(3, {seed, (*found)->Id()});
   map->BuildRunMap();

@@ -53,6 +53,13 @@ TEST(LevelCommands, OfferTheLevelOfAReport) {
     EXPECT_EQ(node->choice->floor, 3);
     EXPECT_EQ(node->choice->content->Id(), "kiln");
   }
+  LogCapture log;
+  LevelCommands::WishForSeed(1234, "crown");  // that is on floor 6
+  CheatCommands::SetFloor(6);
+  LevelCommands::WishForSeed(1234, "kiln");
+  EXPECT_EQ(log.Count(LogLevel::Error), 2) << "or another place would come";
+  LevelCommands::WishForSeed(1234, "crown");
+  EXPECT_EQ(map->CurrentColumnNodes().front()->choice->seed, 1234);
 }
 
 TEST(LevelCommands, EndTheFirstLevelOnceItIsPlayed) {
