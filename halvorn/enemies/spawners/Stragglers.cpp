@@ -117,10 +117,15 @@ bool Stragglers::CanCome(const StunnableBody& machine, bool evenInSight) const {
 
 /// How far he would go to meet somebody there, in metres.
 static float EffortTo(const Transform& place) {
-  constexpr float kClimb = 4;  // metres that he would rather walk than climb one
-  constexpr float kTurn = 20;  // the same, than find it behind his back
-  const Vector3 way = place.Position() - PlayerCharacter::Instance()->transform->Position();
-  return way.Magnitude() + kClimb * std::abs(way.y) + (IsBeforePlayer(place) ? 0 : kTurn);
+  constexpr float kClimb = 4;    // metres that he would rather walk than climb one
+  constexpr float kTurn = 20;    // the same, than find it behind his back
+  constexpr float kSearch = 30;  // or behind a hill
+  const auto player = PlayerCharacter::Instance();
+  const Vector3 way = place.Position() - player->transform->Position();
+  const auto hill = Physics::Linecast(player->body->GetAimTransform()->Position(),
+                                      place.Position() + Vector3::Up, kSolidLayers);
+  return way.Magnitude() + kClimb * std::abs(way.y) + (IsBeforePlayer(place) ? 0 : kTurn) +
+         (hill ? kSearch : 0);
 }
 
 /// Beside him, and on the same floor if there is one, where he sees it arrive. One that is in his

@@ -140,7 +140,7 @@ TEST_F(Alarm, CallsMachinesAsNearToHimAsThereIsASpot) {
 }
 
 /// From each shot it fled to another corner behind a hill, and nobody ever met it.
-TEST_F(Alarm, CallsTheLastMachineNearerButNeverFurtherAway) {
+TEST_F(Alarm, CallsTheLastMachineNearerOrIntoViewButNeverFurtherAway) {
   const auto room = world.Create<Room>();
   room->volume = Box({0, 0, 0}, {200, 60, 200});
   room->volume->SetEnabled(false);
@@ -162,8 +162,10 @@ TEST_F(Alarm, CallsTheLastMachineNearerButNeverFurtherAway) {
   };
   addSpot({0, 1, 80});
   EXPECT_NEAR(place(), 50, 1);
-  addSpot({0, 1, 20});
-  EXPECT_NEAR(place(), 20, 1);
+  addSpot({0, 1, 40});
+  EXPECT_NEAR(place(), 40, 1);
+  addSpot({0, 1, -45});
+  EXPECT_NEAR(place(), -45, 1) << "out from behind the hill";
 }
 
 struct Titan : LiveActorRegistry {
