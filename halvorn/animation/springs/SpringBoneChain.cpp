@@ -294,9 +294,17 @@ void SpringBoneChain::KeepLength(SpringBonePoint& point, float length) const {
   if (distance > 0) point.position += back * ((distance - length) / distance);
 }
 
+/// With what is in its way as that is seen; what hangs on the chain's owner has gone there with it.
 void SpringBoneChain::Collide(Vector3& position, float radius) const {
-  for (const SpringBoneCollider& collider : Alive(colliders))
-    if (collider.isActiveAndEnabled()) collider.Collide(position, objectScale_ * radius);
+  for (const SpringBoneCollider& collider : Alive(colliders)) {
+    if (!collider.isActiveAndEnabled()) continue;
+    const bool isThere = carrier_ && collider.transform->IsChildOf(*owner_);
+    const Matrix4x4 back =
+        isThere ? Matrix4x4::Identity : SmoothMotion::BackOf(*collider.transform);
+    Vector3 place = back.Inverse().MultiplyPoint3x4(position);
+    collider.Collide(place, objectScale_ * radius);
+    position = back.MultiplyPoint3x4(place);
+  }
 }
 
 void SpringBoneChain::ConstrainPoints() {

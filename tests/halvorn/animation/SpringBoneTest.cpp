@@ -132,7 +132,8 @@ TEST(SpringBoneChain, SwingsASingleBoneOnAMachineIfItHasAFreeEnd) {
   }
 }
 
-/// Whether it belongs to what moves in steps, or to something on that.
+/// Whether it belongs to what moves in steps, or to something on that; also where it lies on a
+/// ball.
 TEST(SpringBoneChain, TrailsSteadilyBehindABody) {
   for (const bool isOnBody : {false, true}) {
     World world;
@@ -142,6 +143,10 @@ TEST(SpringBoneChain, TrailsSteadilyBehindABody) {
     const auto pushed = body->AddComponent<Rigidbody>();
     pushed->useGravity = false;
     body->AddComponent<SmoothMotion>();
+    const auto ball =
+        GameObject::Create("Ball", body->transform)->AddComponent<SpringBoneCollider>();
+    ball->transform->SetPosition({-0.8f, 2.2f, 0});
+    tail.chain->colliders = {ball};
     pushed->SetVelocity({5, 0, 0});
     world.Run(3);
     const auto lag = [&] {
@@ -149,7 +154,7 @@ TEST(SpringBoneChain, TrailsSteadilyBehindABody) {
       return SmoothMotion::SeenPlace(*tail.bones[0]).x - SmoothMotion::SeenPlace(*tail.bones[4]).x;
     };
     const float first = lag();
-    EXPECT_GT(first, 0.5f);
+    EXPECT_GT(first, 0.4f);
     for (int frame = 0; frame < 6; ++frame) EXPECT_NEAR(lag(), first, 0.005f) << isOnBody;
   }
 }
