@@ -331,6 +331,15 @@ void EnemyBase::BaseFixedStep() {
   if (currentPart_) currentPart_->Reveal();
 }
 
+void EnemyBase::Leash(Rigidbody& body, Vector3 middle, float radius) {
+  const Vector3 way = body.Position() - middle;
+  if (way.Magnitude() <= radius) return;
+  const Vector3 outwards = way.Normalized();
+  body.SetPosition(middle + outwards * radius);
+  body.SetVelocity(body.Velocity() -
+                   outwards * std::max(Vector3::Dot(body.Velocity(), outwards), 0.f));
+}
+
 // ---- What hangs on it --------------------------------------------------------------------------
 
 Ref<GameObject> EnemyBase::AttachEffect(Ref<GameObject> prefab) {

@@ -6,6 +6,10 @@
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 
+namespace engine {
+class Rigidbody;
+}
+
 namespace halvorn {
 
 class DamageableBody;
@@ -123,6 +127,8 @@ class EnemyBase : public LiveActorRegistry {
   /// Each physics step from its announcement until it calls Awaken and Engage: at least a second in
   /// which one sees it wake.
   virtual void WhileAnnounced() {}
+  /// Lets it go no further from there.
+  static void Leash(Rigidbody& body, Vector3 middle, float radius);
   void HideIndicators(bool hidden);
   void SetVulnerable(bool vulnerable);  ///< all its bodies; they are from its awakening on
   virtual void OnInitialised();

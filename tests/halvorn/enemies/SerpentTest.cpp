@@ -367,6 +367,18 @@ TEST_F(Serpent, DashesOverTheGroundWithoutStumbling) {
   EXPECT_LT(stumbles, steps / 30) << "a player or a wall may stop it";
 }
 
+/// It ran out after whoever stood in a door, fell out of the level, and was beaten.
+TEST_F(Serpent, DoesNotFitThroughTheDoorsOfItsHall) {
+  ASSERT_TRUE(WakeUp());
+  serpent->EnterIdle();
+  Put({0, 11.5f, -50}, {0, 11.5f, -70});
+  for (int step = 0; step < 50; ++step) {
+    serpent->GetComponent<Rigidbody>()->SetVelocity({0, 0, -30});
+    world.Step(0.02f);
+  }
+  EXPECT_NEAR(serpent->transform->Position().z, -58, 2);
+}
+
 /// The ground holds back what is pressed to it.
 TEST_F(Serpent, CrawlsFasterThanOneWalks) {
   ASSERT_TRUE(WakeUp());

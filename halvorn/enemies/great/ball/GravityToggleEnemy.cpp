@@ -210,16 +210,8 @@ void GravityToggleEnemy::FixedUpdate() {
   if (dead_) return;
   RollEye();
   HoldFirmly();
-  if (target && !body_->IsKinematic()) KeepNear();  // it may roll further than it flies
-}
-
-void GravityToggleEnemy::KeepNear() {
-  const Vector3 middle = target->transform->Position(), way = body_->Position() - middle;
-  if (way.Magnitude() <= leashRadius) return;
-  const Vector3 outwards = way.Normalized();
-  body_->SetPosition(middle + outwards * leashRadius);
-  body_->SetVelocity(body_->Velocity() -
-                     outwards * std::max(Vector3::Dot(body_->Velocity(), outwards), 0.f));
+  if (target && !body_->IsKinematic())  // it may roll further than it flies
+    Leash(*body_, target->transform->Position(), leashRadius);
 }
 
 }  // namespace halvorn

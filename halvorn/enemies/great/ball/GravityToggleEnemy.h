@@ -80,7 +80,6 @@ class GravityToggleEnemy : public EnemyBase {
   void RollEye();
   void HoldFirmly();
   bool IsFiring() const;
-  void KeepNear();
   void SetFlying(bool flies);
 
   Ref<FlyingAgent> agent_;

@@ -32,6 +32,8 @@ void TetherEnemy::FixedUpdate() {
   stateTimer_ += Time::fixedDeltaTime;
   if (contactDamage) contactDamage->SetEnabled(Hurts(*rootSegment));
   StepState();
+  constexpr float kHall = 60;  // metres from its middle; the doors are as wide as its head
+  if (target) Leash(*body_, target->transform->Position(), kHall);
   FreeItself();
   rootSegment->StepChain();
 }
