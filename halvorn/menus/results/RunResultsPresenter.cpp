@@ -78,6 +78,8 @@ void RunResultsPresenter::CloseBoard() {
   PlayerCharacter::Instance()->InvokeAfterDelay(0.5f);
 }
 
+bool RunResultsPresenter::IsSeen() const { return isShown_ || boardAnimator->IsInTransition(); }
+
 void RunResultsPresenter::FadeTo(Ref<CanvasGroup> shown) {
   for (const auto& group : {choicesGroup, levelResultsGroup, eventGroup, entryGroup}) {
     const bool isShown = group == shown;

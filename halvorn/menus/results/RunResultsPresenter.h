@@ -57,6 +57,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void ShowOutcome(Outcome outcome);
   void CloseBoard();
   bool IsShown() const { return isShown_; }
+  bool IsSeen() const;  ///< also while it goes back into its wall
   void BeginRoutine() { FadeTo(choicesGroup); }
   void FadeToEntryGroup() { FadeTo(entryGroup); }
   void FadeToEventGroup() { FadeTo(eventGroup); }

@@ -12,6 +12,7 @@
 #include "halvorn/menus/kit/KitReturn.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/results/RunFlowController.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/AnimatorBoolSwitch.h"
 #include "halvorn/menus/station/EventDrivenActivator.h"
 #include "halvorn/menus/station/PageViewStation.h"
@@ -61,6 +62,7 @@ bool PlayerDockStation::CanDock() {
 }
 
 void PlayerDockStation::ShowPrompt() {
+  if (RunResultsPresenter::Instance()->IsSeen()) return;  // it would lie over the board
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
   prompt->SetText(Localizer::Translate(
       SaveManager::Options().HoldOrPress("Hold to enter the level", "Enter the level")));
