@@ -264,7 +264,8 @@ void HudManager::ShowMoves(bool isWhole) {
   if (!movesGroup) return;
   constexpr float kLinger = 1.5f, kPace = 4;  // seconds; a second
   if (!isWhole) movesNewsEnd_ = std::max(movesNewsEnd_, Time::time + kLinger);
-  const float alpha = Time::time < movesNewsEnd_ ? 1 : 0;
+  const bool isAtBase = !PlayerCharacter::Instance()->runMode;  // he only walks there
+  const float alpha = !isAtBase && Time::time < movesNewsEnd_ ? 1 : 0;
   movesGroup->SetAlpha(
       Mathf::MoveTowards(movesGroup->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
 }
