@@ -41,7 +41,9 @@ bool TokenPickup::TryGive(PlayerCharacter& recipient) {
   if (RunRecord* run = SaveManager::CurrentRun(); run && LevelManager::CanAct())
     run->foundCurrency += tokenCount;
   if (saves) saves->AddCurrency(tokenCount);
-  if (const auto hud = HudManager::Instance()) hud->FlashCoins();
+  // Once the level is won, its pay is among them, and the board tells of that.
+  if (const auto hud = HudManager::Instance(); hud && !LevelManager::IsLevelOver())
+    hud->FlashCoins();
   return true;
 }
 

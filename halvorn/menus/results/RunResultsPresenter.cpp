@@ -67,6 +67,12 @@ void RunResultsPresenter::ShowOutcome(Outcome outcome) {
   entryGroup->SetAlpha(0);
   detailsGroup->SetAlpha(0);  // until something is chosen
   RotatePointer(PlayerStartAnchor::Instance()->transform->EulerAngles().y, 0);
+  // The board of a level counts what it pays, and what he has then.
+  if (outcome != Outcome::Level) HudManager::Instance()->ShowCoins(1);
+}
+
+void RunResultsPresenter::BeginRoutine() {
+  FadeTo(choicesGroup);
   HudManager::Instance()->ShowCoins(1);
 }
 

@@ -58,7 +58,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void CloseBoard();
   bool IsShown() const { return isShown_; }
   bool IsSeen() const;  ///< also while it goes back into its wall
-  void BeginRoutine() { FadeTo(choicesGroup); }
+  void BeginRoutine();
   void FadeToEntryGroup() { FadeTo(entryGroup); }
   void FadeToEventGroup() { FadeTo(eventGroup); }
   void ShowChoicePanel();
