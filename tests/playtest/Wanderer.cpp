@@ -168,7 +168,8 @@ void Wanderer::LeaveBase() {
 /// Calls the lift, or pulls the lever.
 void Wanderer::UseBase() {
   const auto counter = ShopCounter::Instance();
-  const bool wantsToBuy = counter && counter->probe->ConditionHolds() && shopper_.WantsToBuy();
+  const bool isThere = counter && counter->gameObject->activeInHierarchy();  // not for new players
+  const bool wantsToBuy = isThere && counter->probe->ConditionHolds() && shopper_.WantsToBuy();
   const auto probes = Object::FindObjectsOfType<AimProbe>();
   Ref<AimProbe> nearest;
   float least = Mathf::kInfinity;
