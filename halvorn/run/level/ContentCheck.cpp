@@ -11,6 +11,7 @@
 #include "engine/base/TypeInfo.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/input/InputKit.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
@@ -31,6 +32,7 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/FrameworkBehaviour.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -366,6 +368,8 @@ void CheckKit(ContentCatalog& kit, const Names& deeds) {
                          Text("He has a place for ", kit.containerCount, " of them"));
   if (const auto& legs = kit.movementModifier; legs && legs->hasRigState)
     ExpectKnown(*legs, legs->rigState, "profile in player/player.prefab called", StateNames());
+  if (const auto& legs = kit.movementModifier; legs && legs->movementMode > 3)
+    Resources::TellFault(*legs, "movementMode", "movementMode goes from 0 to 3");
 }
 
 void CheckObjective(RunModifierDefinition& objective, const Names& machinesAndThings) {
@@ -406,6 +410,20 @@ void CheckSoundBanks() {
       Resources::TellFault(*bank, "events",
                            "All of it is silent: it isn't in the bankNames of game/sound.prefab");
   }
+}
+
+/// What it says "{Dash}" for; otherwise only who waits for that line would see it.
+void CheckCaptions() {
+  for (const auto& caption : Resources::LoadAll<CaptionSequence>("captions"))
+    for (const CaptionLine& line : caption->lines) {
+      const std::string& text = line.text;
+      ExpectText(*caption, "text", text);
+      for (auto at = text.find('{'); at != text.npos; at = text.find('{', at + 1)) {
+        const std::string action = text.substr(at + 1, text.find('}', at) - at - 1);
+        if (!InputKit::FindAction(action))
+          Resources::TellFault(*caption, text, InputKit::WhyNone(action));
+      }
+    }
 }
 
 void CheckRegistry(const Names& machinesAndThings) {
@@ -576,6 +594,7 @@ void CheckContent() {
   CheckDeeds(names);
   CheckRegistry(names);
   CheckSoundBanks();
+  CheckCaptions();
 }
 
 }  // namespace halvorn

@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -33,6 +34,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   auto& weapons = Resources::Load<ContentCatalog>("characters/Bulwark")->startingItems;
   weapons.resize(5, weapons[0]);
   Resources::Load<PlayerModifierAsset>("characters/Kite")->rigState = "Aloof";
+  Resources::Load<PlayerModifierAsset>("characters/Kite")->movementMode = 4;
   const auto weapon = Resources::Load<WeaponItem>("weapons/finch");
   weapon->kind = "Beeks";
   weapon->unlockPrice = 0;
@@ -83,6 +85,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
                 [](const auto& machine) { return machine->BodyEntry() == "Tripwire"; });
   ContentRollSettings::Instance()->difficulties[0].hurtFactor = -1;
   DeedSettings::Instance()->deeds[0].ways[0].what = "Walkr";
+  Resources::Load<CaptionSequence>("captions/key")->lines[0].text = "Press {Overviw}.";
 
   LogCapture log;
   CheckContent();
@@ -90,6 +93,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "characters/Fencer.asset: line 10: His hands are empty",
       "characters/Bulwark.asset: line 8: He can hold four weapons",
       "He dies of anything",
+      "Kite.asset: line 3: movementMode goes from 0 to 3",
       "no deed \"Run 99\"",
       "pockets that he doesn't have",
       "called \"Aloof\"; did you mean \"Aloft\"?",
@@ -133,6 +137,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "Tripwire is never met",
       "hurtFactor is below 0",
       "no machine or thing called \"Walkr\"; did you mean \"Walker\"?",
+      "key.asset: There is no action \"Overviw\"; did you mean \"Overview\"?",
   };
   for (const char* words : told) EXPECT_TRUE(log.Contains(words)) << words;
   EXPECT_EQ(log.Lines().size(), std::size(told));
