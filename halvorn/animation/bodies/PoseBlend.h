@@ -20,14 +20,17 @@ class PoseSampler : public MotionKitBehaviour {
   TYPE(PoseSampler, MotionKitBehaviour)
 };
 
-/// Fades all that the motion kit does to the bones below it in and out.
+/// Fades all that the motion kit does to the bones below it in and out. What it moves in fixed
+/// steps, such as the legs of walkers, goes on as it is.
 class PoseBlend : public MotionKitBehaviour {
  public:
   PoseBlend() { order = 100; }
 
-  float weight = 1;              ///< 0 keeps the animation's pose, 1 the kit's
-  int samplerOrder = -100500;    ///< before all that is to be faded
-  bool restoreEachFrame = true;  ///< otherwise bones that no clip moves drift along with the kit
+  float weight = 1;            ///< 0 keeps the animation's pose, 1 the kit's
+  int samplerOrder = -100500;  ///< before all that is to be faded
+  /// Otherwise bones that no clip moves drift along with the kit. What swings on a spring has to:
+  /// it goes on from where it is.
+  bool restoreEachFrame = true;
   bool skipOwnObject = true;
   Vector3 rootOffset;  ///< moves the first bone of the animation's pose
 

@@ -13,7 +13,8 @@ class Rigidbody;
 namespace halvorn {
 
 /// A limb that reaches for its target. It hangs where its own object is; each of its bones poses
-/// one other object, which may hang anywhere. All lengths follow the object's scale.
+/// one other object, which may hang anywhere; beside a machine that moves in steps it needs a
+/// SmoothMotion of its own. All lengths follow the object's scale.
 class SegmentRig : public TargetHandle {
  public:
   SegmentRig() { order = 20; }
