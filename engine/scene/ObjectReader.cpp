@@ -464,7 +464,11 @@ void ObjectReader::ReadReference(const Json& from, const Kind& kind, void* value
   GameObject* target = Find(std::string_view(from.text).substr(1));
   if (!target) {
     std::vector<std::string> known;
-    for (const auto& [id, object] : part_->scope->ids) known.push_back(Text('#', id));
+    for (const auto& [id, object] : part_->scope->ids) {
+      known.push_back(Text('#', id));
+      if (const std::string below = known.back() + '/'; from.text.starts_with(below))
+        ListPaths(*object->transform, below, known);
+    }
     throw JsonError(from,
                     Text("There is no object ", from.Describe(), Suggestion(from.text, known)));
   }
