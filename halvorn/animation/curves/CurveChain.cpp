@@ -5,6 +5,7 @@
 
 #include "engine/base/Application.h"
 #include "engine/graphics/Gizmos.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/ListUtility.h"
 #include "halvorn/util/motion/MotionDebugLog.h"
@@ -30,7 +31,12 @@ void CurveChain::Rebuild() {
 void CurveChain::KitUpdate(float dt) {
   TargetHandle::KitUpdate(dt);
   const End start{transform->Position(), transform->Rotation()};
-  const End end{targetPosition, targetRotation};
+  End end{targetPosition, targetRotation};
+  if (target) {  // what moves in steps is seen elsewhere than it is, and so is the curve on it
+    const Matrix4x4 seen =
+        SmoothMotion::BackOf(*transform).Inverse() * SmoothMotion::BackOf(*target);
+    end = {seen.MultiplyPoint3x4(end.position), seen.Rotation() * end.rotation};
+  }
   moved_ = std::exchange(rebuilt_, false) || start != start_ || end != end_;
   if (!moved_) return;
   start_ = start;

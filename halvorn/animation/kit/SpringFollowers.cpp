@@ -127,7 +127,9 @@ void AnchorOffsetFollower::Start() {
 }
 
 void AnchorOffsetFollower::Update() {
-  if (follower && anchor) follower->SetPosition(anchor->Position() + anchorOffset_);
+  if (!follower || !anchor) return;
+  follower->SetPosition(anchor->Position() + anchorOffset_);
+  SmoothMotion::ShowOn(*anchor, follower);
 }
 
 void OffsetFollower::OnFieldsChanged() {
@@ -143,6 +145,7 @@ void OffsetFollower::KitUpdate(float) {
   follower->SetPositionAndRotation(
       Vector3::LerpUnclamped(transform->TransformPoint(positionOffset), own, release),
       Quaternion::Lerp(turned * rotationOffset, turned, release));
+  SmoothMotion::ShowOn(*transform, follower);
 }
 
 // ---- Looking -----------------------------------------------------------------------------------

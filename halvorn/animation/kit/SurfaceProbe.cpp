@@ -2,6 +2,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Gizmos.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/motion/VectorOps.h"
@@ -15,14 +16,17 @@ DESCRIBE(GroundFollower, FIELDS(hoverTarget, radius, followSpeed, layerMask),
          MUST_HAVE(hoverTarget))
 
 void SurfaceProbe::KitUpdate(float) {
-  const Vector3 from = transform->Position();
-  const RaycastHit hit = Physics::Raycast(from, transform->Right(), maxDistance, layerMask);
+  const Matrix4x4 seen = SmoothMotion::BackOf(*transform);
+  const Vector3 from = seen.MultiplyPoint3x4(transform->Position());
+  const Vector3 way = seen.MultiplyVector(transform->Right());
+  const RaycastHit hit = Physics::Raycast(from, way, maxDistance, layerMask);
   found = bool(hit);
   if (!found) return;
   bestHit = hit;
   probeOrigin = from;
-  if (marker)
-    marker->SetPositionAndRotation(hit.point, Quaternion::FromToRotation(Vector3::Up, hit.normal));
+  if (!marker) return;
+  marker->SetRotation(Quaternion::FromToRotation(Vector3::Up, hit.normal));
+  SmoothMotion::PutWhereSeen(*marker, hit.point);
 }
 
 void SurfaceProbe::OnDrawGizmos() {

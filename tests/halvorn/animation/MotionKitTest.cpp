@@ -4,14 +4,19 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/SmoothMotion.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/Layers.h"
 #include "halvorn/animation/bodies/PoseBlend.h"
+#include "halvorn/animation/curves/CurveChain.h"
 #include "halvorn/animation/kit/GroundProbe.h"
 #include "halvorn/animation/kit/PointConstraint.h"
 #include "halvorn/animation/kit/Pushes.h"
 #include "halvorn/animation/kit/SpringFollowers.h"
+#include "halvorn/animation/kit/SurfaceProbe.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -155,6 +160,33 @@ TEST_F(MotionKitTest, LagsBehindWhatMovesInFramesWithoutTrembling) {
   arm->transform->SetPosition({-20, 0, 0});
   world.Step();
   EXPECT_NEAR(flag->transform->LocalPosition().x, lag, 0.2f) << "put elsewhere, it comes along";
+}
+
+/// Whatever hangs elsewhere and goes with a machine: a lantern, a cable, the mark of its ray.
+TEST_F(MotionKitTest, GoesWithABodyWhereThatIsSeen) {
+  const auto machine = world.Create("Machine");
+  const auto body = machine->AddComponent<Rigidbody>();
+  body->useGravity = false;
+  machine->AddComponent<SmoothMotion>();
+  const auto lantern = world.Create<MeshRenderer>(), mark = world.Create<MeshRenderer>();
+  const auto carries = machine->AddComponent<OffsetFollower>();
+  carries->follower = lantern->transform;
+  carries->positionOffset = {0, 2, 0};
+  const auto cable = world.Create<CurveChain>();
+  cable->target = machine->transform;
+  const auto wall = world.Create<BoxCollider>({5, 0, 0});
+  wall->SetSize({1, 4, 100});
+  wall->gameObject->layer = Layer::Solid;
+  machine->AddComponent<SurfaceProbe>()->marker = mark->transform;
+  body->SetVelocity({0, 0, 5});
+  world.Run(0.5f);
+  for (int frame = 0; frame < 6; ++frame) {
+    world.Step();
+    const float seen = SmoothMotion::SeenPlace(*machine->transform).z;
+    EXPECT_NEAR(lantern->DrawnMatrix().MultiplyPoint3x4({}).z, seen, 0.001f);
+    EXPECT_NEAR(cable->points.back().z, seen, 0.001f);
+    EXPECT_NEAR(mark->DrawnMatrix().MultiplyPoint3x4({}).z, seen, 0.001f);
+  }
 }
 
 TEST_F(MotionKitTest, FindsTheGroundThatIsNearestInHeight) {
