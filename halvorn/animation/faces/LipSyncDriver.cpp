@@ -45,6 +45,7 @@ void LipSyncDriver::Start() {
   targetWeights_.resize(shapes_.size());
   currentWeights_.resize(shapes_.size());
   jawRest_ = jawTarget_ = jawBone ? jawBone->LocalRotation() : Quaternion::Identity;
+  if (!voiceSource) Log::Warning("Has nobody to listen to: it needs a voiceSource", this);
   const bool hasVisemes = std::ranges::any_of(shapes_, [](int shape) { return shape >= 0; });
   if (!hasVisemes && jawShape_ < 0 && !jawBone) {
     Log::Info("Has no mouth to move", this);
@@ -158,7 +159,10 @@ void MicrophoneCapture::OnEnable() {
   StartCoroutine(PlayWhenHeard());
 }
 
-void MicrophoneCapture::OnDisable() { Microphone::End(); }
+void MicrophoneCapture::OnDisable() {
+  Microphone::End();
+  if (source) source->Stop();  // or one would hear the last seconds again and again
+}
 
 /// The game goes on meanwhile; a device that never delivers anything is given up.
 Routine MicrophoneCapture::PlayWhenHeard() {
