@@ -159,29 +159,39 @@ std::string WhatIsEmpty(const Object& object) {
   return {};
 }
 
-/// Its fields that switch others on, each with how the names of those begin.
+/// The switches of its fields, by their names.
 static const auto& SwitchesOf(const TypeInfo& type) {
-  static std::unordered_map<const TypeInfo*, std::vector<std::pair<const Field*, std::string>>> all;
+  static std::unordered_map<const TypeInfo*, std::map<std::string_view, const Field*>> all;
   const auto [known, isNew] = all.try_emplace(&type);
   if (!isNew) return known->second;
   for (const Field& field : type.fields)
     for (const std::string_view verb : {"has", "override"}) {
       if (field.kind->shape != Kind::kBool || !field.name.starts_with(verb)) continue;
-      std::string begin(field.name.substr(verb.size()));
-      begin[0] = static_cast<char>(std::tolower(begin[0]));
-      known->second.emplace_back(&field, std::move(begin));
+      std::string name(field.name.substr(verb.size()));
+      name[0] = static_cast<char>(std::tolower(name[0]));
+      // "overrideNoise" beside "overrideNoiseScale" isn't meant for all that begins so.
+      const bool isForOne =
+          type.FindField(name) || std::ranges::count_if(type.fields, [&](auto& it) {
+                                    return it.name.starts_with(field.name);
+                                  }) > 1;
+      for (const Field& value : type.fields)
+        if (isForOne ? value.name == name : value.name.starts_with(name))
+          known->second[value.name] = &field;
     }
   return known->second;
 }
 
 std::optional<JsonError> WhatIsOff(const Json& values, const Object& object) {
-  for (const auto& [field, begin] : SwitchesOf(object.Type())) {
-    if (*static_cast<bool*>(field->address(const_cast<Object*>(&object)))) continue;
-    if (values.Find(field->name)) continue;  // who says that it shan't knows that
-    for (const Json& value : values.items)
-      if (value.key.starts_with(begin))
-        return JsonError(
-            value, Text('"', value.key, "\" does nothing without \"", field->name, "\": true"));
+  const auto& switches = SwitchesOf(object.Type());
+  if (switches.empty()) return {};
+  for (const Json& value : values.items) {
+    const auto found = switches.find(value.key);
+    if (found == switches.end()) continue;
+    const Field& field = *found->second;
+    const bool isOn = *static_cast<bool*>(field.address(const_cast<Object*>(&object)));
+    if (!isOn && !values.Find(field.name))  // who says that it shan't knows that
+      return JsonError(value,
+                       Text('"', value.key, "\" does nothing without \"", field.name, "\": true"));
   }
   return {};
 }

@@ -33,7 +33,7 @@ void GoTogether(std::string_view component, std::vector<std::string_view> lists)
 void NamesIn(std::vector<std::string_view> fields, std::string (*whyNone)(const std::string& name));
 
 /// The first value in a file that does nothing, since nobody has switched it on there: "minAngle"
-/// goes with "hasMin", and "rigState" with "hasRigState".
+/// goes with "hasMin"; but where there is a "min", only that does.
 std::optional<JsonError> WhatIsOff(const Json& values, const Object& object);
 
 /// What an object lacks that it can't do without, as a sentence; empty if it has all.
