@@ -17,6 +17,7 @@ class ResultLines : public IPanelOwner {
   void BeginLines(const std::vector<Ref<TimedPopupPanel>>& lines);
   /// Lets a frame pass; true when he goes on.
   bool Advance(bool canBeSkipped = false);
+  bool IsWhole() const { return isWhole_; }  ///< all are revealed
 
  private:
   std::vector<Ref<TimedPopupPanel>> lines_;

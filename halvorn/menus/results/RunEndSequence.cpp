@@ -30,7 +30,7 @@ namespace halvorn {
 
 DESCRIBE(RunEndSequence, FIELDS(title, resultPanels, modifierPanels, timePanel, rewardPanel,
                                 earnedPanel, balancePanel, nonFinalObjects, weaponsHeader,
-                                weaponIcons, startPopups, unlocked, layoutBehaviour))
+                                weaponIcons, startPopups, unlocked, offer, layoutBehaviour))
 
 namespace {
 constexpr float kLayoutDelay = 0.5f;
@@ -57,6 +57,7 @@ void RunEndSequence::Begin() {
   const bool tellsNews = SaveManager::Run().newestDiscovery.name.empty();  // or the next page does
   unlocked->gameObject->SetActive(tellsNews);
   if (tellsNews) unlocked->Show();
+  offer->SetAlpha(0);
   StartCoroutine(RefreshLayout());
 }
 
@@ -144,7 +145,11 @@ Routine RunEndSequence::RefreshLayout() {
 }
 
 void RunEndSequence::Update() {
-  if (isActive_ && Advance(isFinalLevel_)) GoOn();
+  if (!isActive_) return;
+  constexpr float kPace = 4;  // a second
+  if (IsWhole() || isFinalLevel_)
+    offer->SetAlpha(Mathf::MoveTowards(offer->Alpha(), 1, kPace * Time::deltaTime));
+  if (Advance(isFinalLevel_)) GoOn();
 }
 
 /// What the lift says of the level has no point any more before the board, which needs its words.

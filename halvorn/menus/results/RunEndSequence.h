@@ -25,6 +25,7 @@ class RunEndSequence : public SingletonBehaviour<RunEndSequence>, public ResultL
   std::vector<Ref<IconTextGroup>> weaponIcons;
   std::vector<Ref<TimedPopupPanel>> startPopups;  ///< objectives, as a level begins
   Ref<UnlockedRow> unlocked;                      ///< what is new, and what the coins would buy
+  Ref<CanvasGroup> offer;                         ///< the latter; seen once they are counted
   Ref<Behaviour> layoutBehaviour;                 ///< of all lines
 
   void Begin();

@@ -259,7 +259,9 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   EXPECT_NE(asked.text, askedInEnglish);
   Localizer::SetLanguage("English");
   EXPECT_EQ(RunEndSequence::Instance()->title->text, inEnglish);
+  EXPECT_EQ(RunEndSequence::Instance()->offer->Alpha(), 0) << "his coins aren't counted yet";
   world.Run(6);  // until all of it stands there
+  EXPECT_EQ(RunEndSequence::Instance()->offer->Alpha(), 1);
   Hold(KeyCode::Escape, 0.5f);
   EXPECT_TRUE(MenuScreenSet::IsMenuOpen());
   Hold(KeyCode::Return, 0.5f);
