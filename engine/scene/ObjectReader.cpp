@@ -87,8 +87,15 @@ void ListPaths(const Transform& top, const std::string& before, std::vector<std:
   }
 }
 
-std::map<std::string_view, std::vector<std::string_view>>& Companies() {
-  static std::map<std::string_view, std::vector<std::string_view>> all;
+/// Fields by the component that has them.
+using FieldLists = std::map<std::string_view, std::vector<std::string_view>>;
+
+FieldLists& Companies() {
+  static FieldLists all;
+  return all;
+}
+FieldLists& Choices() {
+  static FieldLists all;
   return all;
 }
 
@@ -126,6 +133,10 @@ void GoTogether(std::string_view component, std::vector<std::string_view> lists)
   Companies().emplace(component, std::move(lists));
 }
 
+void NeedsOneOf(std::string_view component, std::vector<std::string_view> fields) {
+  Choices().emplace(component, std::move(fields));
+}
+
 void NamesIn(std::vector<std::string_view> fields, WhyNone whyNone) {
   for (const std::string_view field : fields) NamingFields().emplace_back(field, whyNone);
 }
@@ -151,6 +162,20 @@ static bool IsEmpty(const Kind& kind, const void* value) {
       return false;
   }
 }
+
+static std::string WhatIsNowhere(const Component& component) {
+  const TypeInfo& type = component.Type();
+  const auto choice = Choices().find(type.name);
+  if (choice == Choices().end()) return {};
+  std::string names;
+  for (const std::string_view name : choice->second) {
+    const Field& field = *type.FindField(name);
+    if (!IsEmpty(*field.kind, field.address(const_cast<Component*>(&component)))) return {};
+    names += Text(names.empty() ? "\"" : " or \"", name, '"');
+  }
+  return Text(type.name, " can't do without ", names);
+}
+AT_START(AlsoCheck(&WhatIsNowhere));
 
 std::string WhatIsEmpty(const Object& object) {
   for (const Field& field : object.Type().fields)

@@ -27,6 +27,10 @@ void AlsoCheck(std::string (*check)(const Component& component));
 ///   AT_START(GoTogether("RendererTint", {"propertyNames", "targetColours"}));
 void GoTogether(std::string_view component, std::vector<std::string_view> lists);
 
+/// Says that a component can't do without one of these fields at least.
+///   AT_START(NeedsOneOf("LightGradientFlicker", {"light", "renderer"}));
+void NeedsOneOf(std::string_view component, std::vector<std::string_view> fields);
+
 /// Says what is named by text fields whose own names end so. What is wrong with such a name, or
 /// nothing, is asked for once a frame is over: it may be of something that is read later.
 ///   AT_START(NamesIn({"Sound", "Event"}, &WhyNoEvent));

@@ -27,12 +27,13 @@ DESCRIBE(WalkerController,
          FIELDS(toggle, walkerBody, cameraTransform, heightOffset, walkSpeed, maxTurnDegrees,
                 runMultiplier, runLead, sideSpeedFactor, backSpeedFactor, holdWhenIdle, holdRadius,
                 cameraOffset, cameraFollowRate, crouchHeightFactor, jumpHeightFactor, jumpDuration,
-                jumpGains, normalGains, autoForward))
+                jumpGains, normalGains, autoForward),
+         MUST_HAVE(walkerBody, cameraTransform))
 DESCRIBE(WalkerOrbitController, FIELDS(pitch, yaw, alignToGround, groundAlign, lockYaw, autoTurn))
 DESCRIBE(WalkerCursorController, FIELDS(cursorMarker, moveInBodyFrame, cameraLookAhead))
-DESCRIBE(WalkerLeash, FIELDS(walkerBody, leashGain, maxLeash, spin))
+DESCRIBE(WalkerLeash, FIELDS(walkerBody, leashGain, maxLeash, spin), MUST_HAVE(walkerBody))
 DESCRIBE(WalkerPresetPanel, FIELDS(buttonsParent, walkerBody, controller),
-         CALLS(Select, SelectSlowLimp))
+         CALLS(Select, SelectSlowLimp), MUST_HAVE(buttonsParent))
 
 static float Held(KeyCode key) { return Input::GetKey(key) ? 1.f : 0.f; }
 

@@ -9,6 +9,8 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
 
 namespace halvorn {
@@ -28,9 +30,26 @@ static std::vector<Ref<Transform>> Bones(const GameObject& object, std::string_v
   return bones;
 }
 
+static std::string WhyUnbuilt(const Component& component) {
+  const auto* builder = dynamic_cast<const EffectLodBuilder*>(&component);
+  if (!builder || !builder->library) return {};
+  const auto count = std::ssize(builder->library->presets);
+  if (builder->presetIndex >= 0 && builder->presetIndex < count) return {};
+  return Text("EffectLodBuilder builds nothing: its library has ", count, " presets, from 0 on");
+}
+AT_START(AlsoCheck(&WhyUnbuilt));
+
 void EffectLodBuilder::OnFieldsChanged() {
   if (!library || presetIndex < 0 || presetIndex >= std::ssize(library->presets)) return;
   Build(library->presets[presetIndex]);
+}
+
+std::vector<Ref<Transform>> EffectLodBuilder::BonesOf(const GameObject& body,
+                                                      const std::string& name) const {
+  auto bones = Bones(body, name);
+  if (bones.empty() && library)
+    Resources::TellFault(*library, name, Text("The body has no \"", name, '"'));
+  return bones;
 }
 
 Ref<GameObject> EffectLodBuilder::Place(const Ref<GameObject>& prefab, Transform& on) {
@@ -50,7 +69,7 @@ void EffectLodBuilder::Build(const ModelPreset& preset) {
   for (const ModelPart& slot : preset.slots) {
     if (!body) {
       body = Place(slot.prefab, *transform);
-    } else if (const auto bones = Bones(*body, slot.bone); !bones.empty()) {
+    } else if (const auto bones = BonesOf(*body, slot.bone); !bones.empty()) {
       Place(slot.prefab, *bones.front());
     }
   }
@@ -64,7 +83,7 @@ void EffectLodBuilder::Build(const ModelPreset& preset) {
 }
 
 void EffectLodBuilder::Attach(const ModelAttachment& attachment, GameObject& body) {
-  for (const auto& bone : Bones(body, attachment.part.bone)) {
+  for (const auto& bone : BonesOf(body, attachment.part.bone)) {
     const auto part = Place(attachment.part.prefab, *bone);
     GameObject& host = part ? *part : *bone->gameObject;
     const auto below = Bones(host, attachment.subPart.bone);

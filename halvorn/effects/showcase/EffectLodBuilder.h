@@ -71,6 +71,8 @@ class EffectLodBuilder : public Behaviour {
   void OnFieldsChanged() override;
 
  private:
+  /// Places on the body that have such a name; tells whoever wrote the preset if there are none.
+  std::vector<Ref<Transform>> BonesOf(const GameObject& body, const std::string& name) const;
   Ref<GameObject> Place(const Ref<GameObject>& prefab, Transform& on);
   void Attach(const ModelAttachment& attachment, GameObject& body);
   void BuildLods(GameObject& model);

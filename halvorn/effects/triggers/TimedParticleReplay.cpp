@@ -3,11 +3,13 @@
 #include "engine/base/Time.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
 DESCRIBE(TimedParticleReplay, FIELDS(particles, interval, soundEvent))
+AT_START(NeedsOneOf("TimedParticleReplay", {"particles", "soundEvent"}));
 
 void TimedParticleReplay::Update() {
   if (Time::time <= nextTime_) return;

@@ -7,7 +7,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TriggerSoundEvent, FIELDS(soundEvent, playerOnly))
+DESCRIBE(TriggerSoundEvent, FIELDS(soundEvent, playerOnly), MUST_HAVE(soundEvent))
 
 void TriggerSoundEvent::OnTriggerEnter(Collider& other) {
   if (enabled() && (!playerOnly || PlayerCharacter::WhoseBody(other)))

@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/Looks.h"
@@ -18,6 +19,7 @@ DESCRIBE(LightGradientAnimator,
          CALLS(Restart), NEEDS(Light))
 DESCRIBE(LightGradientFlicker,
          FIELDS(gradient, renderer, light, minCycle, maxCycle, intensityScale))
+AT_START(NeedsOneOf("LightGradientFlicker", {"light", "renderer"}));
 namespace failing {
 DESCRIBE_AS("FailingLight", LightFlicker, FIELDS(flickerInterval), NEEDS(Light))
 }

@@ -429,15 +429,16 @@ class Clapper : public Behaviour {
   std::vector<int> notes, lengths;
   Ref<GameObject> rope;
   Vector3 swing = Vector3::Right;
-  float weight = 1;
+  float weight = 1, heat = 1, damp = 0;
 
  protected:
   void Awake() override { Log::Warning("There is no wind"); }
 
   TYPE(Clapper, Behaviour)
 };
-DESCRIBE(Clapper, FIELDS(shine, glints, notes, lengths, rope, swing, weight), NEEDS(TestBell),
-         MUST_HAVE(shine, rope, swing, weight))
+DESCRIBE(Clapper, FIELDS(shine, glints, notes, lengths, rope, swing, weight, heat, damp),
+         NEEDS(TestBell), MUST_HAVE(shine, rope, swing, weight))
+AT_START(NeedsOneOf("Clapper", {"heat", "damp"}));
 AT_START(GoTogether("Clapper", {"notes", "lengths"}));
 
 TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
@@ -461,7 +462,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "Clapper": { "rope": "#", "shine": "" }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "notes": [1, 2], "lengths": [1] }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "shine": "tide" }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } },
-                 { "components": { "Clapper": { "rope": "#", "glints": ["edge", "tide"] }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } }] })");
+                 { "components": { "Clapper": { "rope": "#", "glints": ["edge", "tide"] }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } },
+                 { "components": { "Clapper": { "rope": "#", "heat": 0 }, "TestBell": {} } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
@@ -474,7 +476,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_TRUE(log.Contains("line 10: Clapper has 1 in \"lengths\", but 2 in \"notes\""));
   EXPECT_TRUE(log.Contains("line 11: Clapper changes nothing: no material there has a value"));
   EXPECT_TRUE(log.Contains("line 12: Clapper changes nothing: no material there has a value"));
-  EXPECT_EQ(log.Lines().size(), 12u);
+  EXPECT_TRUE(log.Contains("line 13: Clapper can't do without \"heat\" or \"damp\""));
+  EXPECT_EQ(log.Lines().size(), 13u);
 
   log.Clear();
   Write("sign.sprite", "{}");
@@ -485,10 +488,10 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   log.Clear();
   Object::Instantiate(hall);
   Log::Warning("It is dark");
-  ASSERT_EQ(log.Lines().size(), 10u);
+  ASSERT_EQ(log.Lines().size(), 11u);
   EXPECT_THAT(log.Lines()[0].text, HasSubstr("no wind [Clapper of "));
   EXPECT_THAT(log.Lines()[0].text, HasSubstr(", assets/hall.prefab: line 4]"));
-  EXPECT_EQ(log.Lines()[9].text, "It is dark");
+  EXPECT_EQ(log.Lines()[10].text, "It is dark");
 }
 
 class Witness : public Tracked {
