@@ -4,6 +4,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/movers/Followers.h"
@@ -58,6 +59,7 @@ TEST_F(BreakApart, ShowsItsWeakPointsOneAtATime) {
   const float each = walker->MaxHealth() / 5;
   for (int left = 5; left > 0; --left) {
     ASSERT_EQ(Shown().size(), 1u) << left;
+    EXPECT_EQ(walker->indicator->MarkerTransform(), Shown()[0]->transform);
     EXPECT_NEAR(walker->CurrentHealth(), each * left, 0.1f);
     world.Run(1.2f);
     EXPECT_NEAR(Shown()[0]->transform->LocalScale().x, 1, 0.01f);

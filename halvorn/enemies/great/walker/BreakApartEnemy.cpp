@@ -300,6 +300,7 @@ void BreakApartEnemy::RevealWeakPoint() {
   if (weakPoints.empty()) return;
   shownPoint_ = weakPoints[Random::Range(0, weakPoints.size())];
   shownPoint_->invulnerable = false;
+  if (indicator) indicator->markerTransform = shownPoint_->transform;
   const auto renderer = shownPoint_->GetComponentInChildren<Renderer>();
   if (renderer && !weakPointMaterials.empty())
     RendererStateCache::PutOn(*renderer, weakPointMaterials);
