@@ -231,7 +231,13 @@ bool PlayerDamageHandler::TakeDamage(float amount) {
   return true;
 }
 
+/// Of this end; somebody may have hit him before.
+static void BlameNobody() {
+  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->lastAttacker = run->advice = "";
+}
+
 void PlayerDamageHandler::TakeDamageDirect(int amount) {
+  BlameNobody();
   HealthComponent::ApplyDamage({.amount = static_cast<float>(amount)});
   PlayerCharacter::Instance()->PlayHurtFeedback();
 }
@@ -283,7 +289,7 @@ void PlayerDamageHandler::Die() {
 void PlayerDamageHandler::EndRunWithoutDeath() {
   PlayerCharacter::Instance()->SetControlSuspended(true);
   hub_->Aim.Deactivate();
-  if (RunStatistics* run = RunInventory::CurrentStatistics()) run->lastAttacker = run->advice = "";
+  BlameNobody();
   SilenceCaptions();
   ShowEndScreen();
 }

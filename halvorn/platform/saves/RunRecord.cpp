@@ -46,11 +46,10 @@ void RunStatistics::Remember(float amount) {
 }
 
 float RunStatistics::AddAmount(const DamageInfo& damage) {
-  if (const auto [name, about] = Attacker::Of(damage); !name.empty()) {
-    lastAttacker = name;
-    advice = about;
-    Remember(damage.amount);
-  }
+  const auto [name, about] = Attacker::Of(damage);
+  lastAttacker = name;  // nobody, if nobody can tell: whoever hit him before didn't end it
+  advice = about;
+  Remember(damage.amount);
   return damageTaken += damage.amount;
 }
 

@@ -239,6 +239,7 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(run.advice, "Blinks, then bursts. Shoot it while others stand by.");
   nameOf({.amount = 1});
   EXPECT_EQ(run.advice, "") << "there is none on falls";
+  EXPECT_EQ(nameOf({.instigator = blast, .source = blast}), "") << "and not who hit him before";
 }
 
 /// Runners had taken nearly all, and he was told to keep moving before Gunners.
