@@ -161,7 +161,11 @@ Ref<StunnableBody> Wanderer::FindFoe() {
     if (held && held->IsHeld()) return;  // by himself
     const Vector3 place = body->GetAimTransform()->Position();
     const float distance = Vector3::Distance(Eye(), place);
-    if (distance >= least || !Notices(place) || !IsInSight(Eye(), *body->GetAimTransform())) return;
+    // A great one he has met stays in his mind while he looks at its feet or knees.
+    const bool isKnown = body == foe_ && body->kind == BodyKind::GreatMachine;
+    if (distance >= least || !(isKnown || Notices(place)) ||
+        !IsInSight(Eye(), *body->GetAimTransform()))
+      return;
     least = distance;
     nearest = body;
   };
