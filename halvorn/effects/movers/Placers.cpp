@@ -23,7 +23,7 @@ DESCRIBE(RandomScaleRotation,
          FIELDS(randomScale, randomRotation, minScale, maxScale, minAngle, maxAngle))
 DESCRIBE(ChildPoseReset, FIELDS(skipReset))
 DESCRIBE(SortingOrderSetter, FIELDS(sortingOrder), NEEDS(Renderer))
-DESCRIBE(DelayedLayerChange, FIELDS(delay, layerName))
+DESCRIBE(DelayedLayerChange, FIELDS(delay, layerName), MUST_HAVE(layerName))
 
 // What hangs on a thing from a pool is still where it was moved the first time.
 

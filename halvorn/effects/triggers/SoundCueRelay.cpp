@@ -1,12 +1,14 @@
 #include "halvorn/effects/triggers/SoundCueRelay.h"
 
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {
 
 DESCRIBE(SoundCueRelay, FIELDS(firstSound, secondSound, secondEnabled),
          CALLS(PlayFirst, PlaySecond, PlaySecondIfEnabled))
+AT_START(NeedsOneOf("SoundCueRelay", {"firstSound", "secondSound"}));
 
 void SoundCueRelay::PlaySecondIfEnabled() {
   if (secondEnabled) PlaySecond();

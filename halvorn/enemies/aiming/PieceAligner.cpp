@@ -4,7 +4,7 @@
 
 namespace halvorn {
 
-DESCRIBE(PieceAligner, FIELDS(pieces, target, outwardMode, maskAxes, axisMask))
+DESCRIBE(PieceAligner, FIELDS(pieces, target, outwardMode, maskAxes, axisMask), MUST_HAVE(pieces))
 
 void PieceAligner::Update() {
   if (!outwardMode && !target) return;

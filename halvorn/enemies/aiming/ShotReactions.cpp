@@ -11,8 +11,8 @@ namespace halvorn {
 
 DESCRIBE(ShotReaction, NEEDS(WeaponController))
 DESCRIBE(GunnerKick, FIELDS(kickTime, reverseOnShot), NEEDS(EnemyGunner))
-DESCRIBE(ShotAnimation, FIELDS(animation, clip))
-DESCRIBE(MuzzleShotAnimation, FIELDS(animations, clips))
+DESCRIBE(ShotAnimation, FIELDS(animation, clip), MUST_HAVE(animation, clip))
+DESCRIBE(MuzzleShotAnimation, FIELDS(animations, clips), MUST_HAVE(animations, clips))
 AT_START(GoTogether("MuzzleShotAnimation", {"animations", "clips"}));
 
 void ShotReaction::Awake() {

@@ -23,9 +23,10 @@ DESCRIBE(PairedRotationToggle,
          FIELDS(rotatorA, rotatorB, onTargetA, onTargetB, offTargetA, offTargetB, turnTime, onSound,
                 offSound),
          CALLS(SwitchOn, SwitchOff), MUST_HAVE(rotatorA, rotatorB))
-DESCRIBE(TimedBehaviourSwitch, FIELDS(duration, behaviours), CALLS(SwitchOn, SwitchOff))
+DESCRIBE(TimedBehaviourSwitch, FIELDS(duration, behaviours), CALLS(SwitchOn, SwitchOff),
+         MUST_HAVE(behaviours))
 DESCRIBE(FlapOpener, FIELDS(flaps, guardedBody, openAngle, openTime, closeTime, easing),
-         CALLS(SwitchOn, SwitchOff))
+         CALLS(SwitchOn, SwitchOff), MUST_HAVE(flaps))
 DESCRIBE(RiderThrower, FIELDS(patience, minHeight, push, isHollow, middle, throwSound))
 DESCRIBE(TiltBySpeed, FIELDS(fins, minSpeed, maxSpeed, angleAtMin, angleAtMax, maxAcceleration))
 

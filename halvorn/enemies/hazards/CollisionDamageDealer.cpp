@@ -22,7 +22,7 @@ DESCRIBE(CollisionDamageDealer,
                 damagingColliders, playerMode, skipExcluded, particleHits, selfDamageOnHit,
                 selfDamageAlways, disableAfterPlayerHit),
          CALLS(Activate))
-DESCRIBE(SpeedGate, FIELDS(dealer, speedSource, minSpeed, direction))
+DESCRIBE(SpeedGate, FIELDS(dealer, speedSource, minSpeed, direction), MUST_HAVE(dealer))
 
 /// Physics reports no collision between the player and a body that something else moves.
 static std::string WhyHarmless(const Component& component) {

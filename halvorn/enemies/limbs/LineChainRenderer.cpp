@@ -7,12 +7,14 @@
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/enemies/limbs/CubicTrajectory.h"
 
 namespace halvorn {
 
 DESCRIBE(LineChainRenderer,
          FIELDS(links, curve, line, drawing, orientLinks, flipLast, stretchLinks))
+AT_START(NeedsOneOf("LineChainRenderer", {"links", "curve"}));
 
 void LineChainRenderer::Awake() {
   for (std::size_t i = 0; i + 1 < links.size(); ++i)

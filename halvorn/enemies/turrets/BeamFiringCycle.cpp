@@ -12,7 +12,7 @@ namespace halvorn {
 
 DESCRIBE(BeamFiringCycle,
          FIELDS(beam, aimTime, shotsPerVolley, cooldownTime, firingTurnSpeed, aimSound, restSound),
-         NEEDS(EnemyGunner))
+         NEEDS(EnemyGunner), MUST_HAVE(beam))
 
 void BeamFiringCycle::Start() {
   turret_ = GetComponent<EnemyGunner>();

@@ -11,7 +11,7 @@
 namespace halvorn {
 
 DESCRIBE(WeaponReadyGlow, FIELDS(renderers, colorProperty, startColor, endColor, glowFraction),
-         NEEDS(WeaponController))
+         NEEDS(WeaponController), MUST_HAVE(renderers))
 
 void WeaponReadyGlow::Start() {
   weapon_ = GetComponent<WeaponController>();

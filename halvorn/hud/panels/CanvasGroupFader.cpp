@@ -7,7 +7,7 @@
 
 namespace halvorn {
 
-DESCRIBE(CanvasGroupFader, FIELDS(group), CALLS(FadeIn, BeginFade, Hide))
+DESCRIBE(CanvasGroupFader, FIELDS(group), CALLS(FadeIn, BeginFade, Hide), MUST_HAVE(group))
 
 void CanvasGroupFader::FadeIn(float seconds) {
   if (isRunning_) return;

@@ -6,7 +6,7 @@
 
 namespace halvorn {
 
-DESCRIBE(SpawnAndPlayOnce, FIELDS(audioSource, effectPrefab))
+DESCRIBE(SpawnAndPlayOnce, FIELDS(audioSource, effectPrefab), MUST_HAVE(audioSource))
 
 void SpawnAndPlayOnce::OnTriggerEnter(Collider&) {
   if (std::exchange(hasPlayed_, true)) return;

@@ -2,6 +2,7 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/util/splines/BezierSpline.h"
 
@@ -9,6 +10,7 @@ namespace halvorn {
 
 ENUM(WalkMode, Once, Loop, PingPong)
 DESCRIBE(SplineWalker, FIELDS(spline, curve, duration, lookForward, mode, progress, goingForward))
+AT_START(NeedsOneOf("SplineWalker", {"spline", "curve"}));
 
 void SplineWalker::Advance(float step) {
   progress += goingForward ? step : -step;

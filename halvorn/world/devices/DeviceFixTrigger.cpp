@@ -7,7 +7,7 @@
 
 namespace halvorn {
 
-DESCRIBE(DeviceFixTrigger, FIELDS(device))
+DESCRIBE(DeviceFixTrigger, FIELDS(device), MUST_HAVE(device))
 
 void DeviceFixTrigger::OnTriggerEnter(Collider& other) {
   if (device && PlayerCharacter::WhoseBody(other) && !device->IsSpent()) device->fixedState = true;

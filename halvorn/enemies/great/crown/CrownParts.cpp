@@ -25,7 +25,8 @@ DESCRIBE(SteeringCommand, FIELDS(owner, kind, minRuns, maxRuns, value), MUST_HAV
 DESCRIBE(SweepDevice, FIELDS(line, beam, warnTime, warnSound), MUST_HAVE(line, beam))
 DESCRIBE(GunnerGroup, FIELDS(gunners, behaviours, collider, tracker),
          CALLS(SwitchOn, SwitchOff, Unleash), MUST_HAVE(tracker, gunners))
-DESCRIBE(DamageThresholdActivator, FIELDS(objects, threshold), NEEDS(DamageableBody))
+DESCRIBE(DamageThresholdActivator, FIELDS(objects, threshold), NEEDS(DamageableBody),
+         MUST_HAVE(objects))
 
 // ---- Weak points -------------------------------------------------------------------------------
 

@@ -15,7 +15,7 @@ namespace halvorn {
 DESCRIBE(HatchDoor, FIELDS(blocker, animator, guardedBody, indicator, openState, closeState),
          CALLS(SwitchOn, SwitchOff), MUST_HAVE(guardedBody))
 DESCRIBE(HatchCycler, FIELDS(closedTime, openTime, atOnce, hatches, shownObjects, guardedBody),
-         CALLS(SwitchOn, SwitchOff))
+         CALLS(SwitchOn, SwitchOff), MUST_HAVE(hatches))
 
 /// Once a frame: who ends may shut what the next one opens again.
 void HatchDoor::Update() {

@@ -20,7 +20,7 @@ DESCRIBE(SinkingPart, FIELDS(floorHeight, speed, hideObjects, colliderRoot, land
          CALLS(StartSinking))
 DESCRIBE(HingeTween,
          FIELDS(hinges, duration, angleA, angleB, angleC, wobbleAmplitude, wobblePeriod),
-         CALLS(ToFirstAngle, ToSecondAngle, ToThirdAngle, SetAngle, SetAngleNow))
+         CALLS(ToFirstAngle, ToSecondAngle, ToThirdAngle, SetAngle, SetAngleNow), MUST_HAVE(hinges))
 DESCRIBE(TetherPath, FIELDS(points))
 DESCRIBE(TetherTarget, FIELDS(phaseTwoPoints, phaseOnePoints, launchPoint, ringMin, ringMax, path,
                               segmentAnchors, shownObjects, sinkingParts, heightReference,
