@@ -51,7 +51,8 @@ Vector3 MiddleOf(const DamageableBody& part) {
 
 /// What of a great machine can be hurt now: its heart, or else what he sees best.
 Vector3 OpenSpot(const StunnableBody& machine) {
-  if (machine.damageBody && machine.damageBody->IsIntact()) return MiddleOf(*machine.damageBody);
+  const auto& heart = machine.damageBody;  // may lie inside, still asleep
+  if (heart && heart->isActiveAndEnabled() && heart->IsIntact()) return MiddleOf(*heart);
   constexpr float kHidden = 180;  // degrees that count against what is turned away
   const Transform& eye = *Player().cameraRig->transform;
   Vector3 spot = machine.GetAimTransform()->Position();
