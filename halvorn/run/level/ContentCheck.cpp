@@ -1,6 +1,7 @@
 #include "halvorn/run/level/ContentCheck.h"
 
 #include <algorithm>
+#include <map>
 #include <span>
 #include <string>
 #include <vector>
@@ -68,11 +69,14 @@ void ExpectText(const Asset& asset, std::string_view field, const std::string& t
     Resources::TellFault(asset, field, Text("Nobody can read what it is without a ", field));
 }
 
-/// Of things that are offered side by side.
-void ExpectOwnName(const Asset& asset, const std::string& name, Names& taken) {
-  if (!name.empty() && std::ranges::count(taken, name))
-    Resources::TellFault(asset, name, Text("Another is called \"", name, "\", too"));
-  taken.push_back(name);
+/// Of things that are offered side by side. What has "{0}" in its name is told apart by that.
+using NamedThings = std::map<std::string, std::string>;  ///< by what he reads
+void ExpectOwnName(const Asset& asset, const std::string& name, NamedThings& taken) {
+  if (name.empty() || name.find('{') != name.npos) return;
+  const auto [other, isNew] = taken.try_emplace(name, asset.Name());
+  if (!isNew)
+    Resources::TellFault(
+        asset, name, Text(asset.Name(), " is called \"", name, "\", as ", other->second, " is"));
 }
 
 /// What has a number for something, and isn't told to do it. Who says that it shan't knows that.
@@ -429,7 +433,7 @@ void CheckCaptions() {
 void CheckRegistry(const Names& machinesAndThings) {
   const ItemRegistry& registry = *ItemRegistry::Instance();
   const Names deeds = DeedNames();
-  Names items, objectives, people;
+  NamedThings items, objectives, people;
   for (const WeaponItem& weapon : Alive(registry.weapons)) {
     ExpectOwnName(weapon, weapon.displayNameFallback, items);
     CheckItem(weapon, deeds);
@@ -521,7 +525,8 @@ void CheckPlaces(const Names& machines) {
   ExpectNoNegatives(settings);
   std::vector<Ref<RewardDefinition>> places = settings.contentPool;
   places.insert(places.end(), {settings.firstContent, settings.lastContent});
-  Names colours, names;
+  Names colours;
+  NamedThings names;
   if (const auto palette = Resources::Load<Palette>("Palette"))
     for (const auto& [key, changed] : palette->keys) colours.push_back(key);
   for (RewardDefinition& place : Alive(places)) {

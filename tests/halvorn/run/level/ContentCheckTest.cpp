@@ -115,7 +115,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "hangs in the air without armsProjectile",
       "Nobody can set its device off",
       "Its damageBonus does nothing without statFlag",
-      "wasp.asset: Another is called \"Toad\", too",
+      "wasp.asset: wasp is called \"Toad\", as toad is",
       "wasp.asset: line 8: With a rechargeTime only one comes back",
       "kestrel.asset: There is no profile",
       "objectives/quiet.asset: line 2: Nobody can meet it",
