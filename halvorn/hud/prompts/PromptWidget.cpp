@@ -78,7 +78,7 @@ void NoticeFader::TellToHold() {
 /// The button may still be down for the thing before.
 void NoticeFader::Reopen() {
   PromptWidget::Reopen();
-  isDriven_ = false;
+  isDriven_ = wasFull_ = false;
   isNews_ = !KnowsHolding();
   onFull_ = {};
   Fill(0);
@@ -115,7 +115,7 @@ void NoticeFader::Update() {
     const bool isHeld = InputManager::GetButton(InputActionId::Interact) ||
                         (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
     LockPlayer(isHeld && (hasLocked_ || StandsFirm()));
-    isNews_ |= progress_ > 0 && !isHeld;
+    isNews_ |= progress_ > 0 && !isHeld && !wasFull_;
     const float time = Settings().holdTime;
     const float change = time > 0 ? Time::deltaTime * *CheatCommands::promptFillFactor / time : 1;
     Fill(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
@@ -124,6 +124,7 @@ void NoticeFader::Update() {
   if (!IsFull() || !onFull_) return;
   if (const auto saves = SaveManager::Instance()) saves->profile.MarkSeen(kHolding);
   isNews_ = false;
+  wasFull_ = true;
   onFull_();
   if (!IsLeaving()) Fill(0);  // refused; he may ask once more
 }

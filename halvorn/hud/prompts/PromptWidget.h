@@ -79,6 +79,7 @@ class NoticeFader : public PromptWidget {
   Delegate<void()> onFull_;
   bool isDriven_ = false;  ///< by SetProgress
   bool isNews_ = false;    ///< that he has to hold it
+  bool wasFull_ = false;   ///< and refused: he need not be told to hold it
   bool hasLocked_ = false;
   float progress_ = 0;  ///< 0 to 1
 

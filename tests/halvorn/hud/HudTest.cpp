@@ -95,6 +95,7 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   InputEvents::Release(KeyCode::F);
   world.Run(0.1f);
   EXPECT_FALSE(player->IsControlLocked());
+  EXPECT_FALSE(prompt->holdWord->activeSelf()) << "he has held it long enough";
 
   accessor->ShowTextPrompt()->SetText("Pull");
   world.Step();
