@@ -59,11 +59,17 @@ std::string_view ItemInfoPanel::KindOfItem(const ContentDefinition& item) {
   return gadget && gadget->statFlag ? "Carried" : "Gadget";
 }
 
+/// With its row, or the page would keep a gap for it.
+static void Show(EquipSlotButton& button, bool isOffered) {
+  button.gameObject->SetActive(isOffered);
+  button.transform->Parent()->gameObject->SetActive(isOffered);
+}
+
 void ItemInfoPanel::RefreshButtons() {
   opensWith = {};
   slotButtonsRoot->SetActive(false);
   for (EquipSlotButton& button : Alive(slotButtons)) {
-    button.gameObject->SetActive(false);
+    Show(button, false);
     button.onChosen = Bind<&ItemInfoPanel::OnSlotChosen>(this);
   }
   const auto player = PlayerCharacter::Instance();
@@ -72,7 +78,7 @@ void ItemInfoPanel::RefreshButtons() {
   const auto offer = [this](int index, Ref<WeaponController> slot) {
     if (!slot) return;
     slotButtons.at(index)->SetSlot(slot);
-    slotButtons[index]->gameObject->SetActive(true);
+    Show(*slotButtons[index], true);
     slotButtonsRoot->SetActive(true);
     if (!opensWith && slot->IsHoldingNothing())  // a hasty press replaces nothing
       opensWith = slotButtons[index]->GetComponent<SelectableElement>();

@@ -393,6 +393,14 @@ TEST_F(Pages, KeepWhatIsInAHandWhileAnotherIsFree) {
   EXPECT_EQ(player->GetEquipSlot(0)->heldItem, finch);
 }
 
+TEST_F(Pages, KeepNoRoomForHandsThatAGadgetHasNoUseFor) {
+  const auto panel = hud->itemInfoPanel;
+  panel->ShowItem(Resources::Load<ContentDefinition>("gadgets/snail"), 1, {});
+  world.Run(0.5f);
+  constexpr float kRow = 72, kBelow = 8;  // canvas units
+  EXPECT_EQ(RectTransform::Of(*panel->slotButtonsRoot->transform)->Height(), kRow + kBelow);
+}
+
 TEST_F(Pages, StackRectanglesAndSqueezeThemWhereThereIsLittleRoom) {
   const auto rect = [&](float height) {
     const auto made = world.Create("Row")->AddComponent<RectTransform>();
