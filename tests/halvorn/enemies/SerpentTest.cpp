@@ -8,6 +8,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -18,6 +19,7 @@
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -191,6 +193,7 @@ TEST_F(Serpent, LosesPlatesInTheAirAndJointsOnTheGround) {
 }
 
 TEST_F(Serpent, DivesIntoADiscAndComesBackWithOthers) {
+  const auto hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
   ASSERT_TRUE(WakeUp());
   const auto isHidden = [](const auto& segment) { return segment->IsHidden(); };
   const auto& all = serpent->allSegments;
@@ -203,6 +206,9 @@ TEST_F(Serpent, DivesIntoADiscAndComesBackWithOthers) {
   EXPECT_TRUE(RunUntil([&] { return serpent->State() != TetherState::Approach; }, 8));
 
   // As long as one of them lives.
+  const auto notices = hud->noticeParent->GetComponentsInChildren<Label>();
+  const auto tells = [](const auto& notice) { return notice->text == "Dart protects it"; };
+  EXPECT_TRUE(std::ranges::any_of(notices, tells));
   const float health = serpent->CurrentHealth();
   serpent->phaseOneBodies[2]->TakeDamage(5);
   EXPECT_EQ(serpent->CurrentHealth(), health);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
@@ -20,8 +21,10 @@
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/util/SharedHelpers.h"
@@ -326,6 +329,10 @@ void TetherEnemy::Ward() {
   AttachEffect(wardPrefab);
   wardedUntil_ = Time::time + longestWard;
   SoundEventManager::PostEvent(wardSound, gameObject);
+  if (const auto warden = minions_.front()->GetComponentInChildren<StunnableBody>())
+    ShowNotice(
+        Format(Localizer::Translate("{0} protects it", kHudTexts), warden->GetLocalizedName()),
+        kNewsTime);
 }
 
 void TetherEnemy::Unward() {

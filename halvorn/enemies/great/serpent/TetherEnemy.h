@@ -54,7 +54,7 @@ class TetherEnemy : public EnemyBase {
   float spawnInterval = 0.6f, spawnDelay = 0.4f, spawnTail = 1.5f;
   int minSpawnCount = 2, maxSpawnCount = 4;  ///< the second is excluded
   Ref<GameObject> wardPrefab;  ///< hangs on each joint while they live: nothing hurts it meanwhile
-  float longestWard = 20;      ///< seconds
+  float longestWard = 12;      ///< seconds
   std::string wardSound, bareSound;
 
   // What it is made of.
