@@ -42,6 +42,7 @@
 #include "halvorn/util/maths/MathHelpers.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -247,10 +248,7 @@ void WeaponController::SetTimes(const WeaponItem& weapon) {
     salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
     nextSalvoShotTime_ = now + weapon.salvoInterval * ShareOfPauses();
   }
-  // Whoever goes on firing loses nothing to the length of his frames.
-  const float late = now - nextFireTime;
-  const bool goesOn = late >= 0 && late < Time::deltaTime;
-  nextFireTime = (goesOn ? nextFireTime : now) + Pause(weapon);
+  nextFireTime = TimeScaleUtility::NextShot(nextFireTime, Pause(weapon));
   lastFireTime = now;
   refillTime_ = now + weapon.reloadDelay;
 }

@@ -107,6 +107,10 @@ void WeaponShooter::Fire() {
   after(shellEjectDelay, Bind<&WeaponShooter::EjectShell>(this));
 }
 
+void WeaponShooter::SetNextFireTime(float seconds) {
+  nextFireTime_ = TimeScaleUtility::NextShot(nextFireTime_, seconds);
+}
+
 Quaternion WeaponShooter::FireRotation() { return spawnPoint->transform->Rotation(); }
 int WeaponShooter::FireSeed() { return Random::Range(0, 100); }
 

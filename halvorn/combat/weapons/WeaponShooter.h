@@ -56,7 +56,7 @@ class WeaponShooter : public FrameworkBehaviour {
   bool CanFire() const { return Time::time >= nextFireTime_; }
   bool TryFire();  ///< whether it did
   virtual void Fire();
-  virtual void SetNextFireTime(float seconds) { nextFireTime_ = Time::time + seconds; }
+  virtual void SetNextFireTime(float seconds);
   void ResetFireTime() { nextFireTime_ = Time::time; }
   void Refresh();  ///< takes over changed settings
   virtual void EjectShell();

@@ -40,4 +40,10 @@ void TimeScaleUtility::SetPaused(bool paused) {
     Time::timeScale = std::exchange(*savedTimeScale_, 1.f);
 }
 
+float TimeScaleUtility::NextShot(float due, float pause) {
+  const float late = Time::time - due;
+  const bool goesOn = late >= 0 && late < Time::deltaTime;
+  return (goesOn ? due : Time::time) + pause;
+}
+
 }  // namespace halvorn

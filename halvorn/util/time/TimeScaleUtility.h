@@ -39,6 +39,10 @@ class TimeScaleUtility {
   /// The length of this frame for the hands, which no slow motion slows; 0 while time stands still.
   static float HandDelta() { return Time::timeScale > 0 ? Time::deltaTime / Time::timeScale : 0; }
 
+  /// When the next of a row of shots is due. Whoever goes on firing loses nothing to the length of
+  /// his frames.
+  static float NextShot(float due, float pause);
+
  private:
   static inline Static<bool> paused_;
   static inline Static<float> savedTimeScale_{1};

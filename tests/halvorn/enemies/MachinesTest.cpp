@@ -337,6 +337,23 @@ TEST_F(Machines, ASweeperLightsUpBeforeItFires) {
   EXPECT_GT(Until([&] { return IsHurt(); }), kWarning);
 }
 
+/// Of shots that follow so closely every second one counts. It fired more rarely there, and each
+/// did.
+TEST_F(Machines, ASweeperHurtsNobodyMoreOnASlowScreen) {
+  Meet("enemies/sweeper/sweeper", {0, 0, 10});
+  Until([&] { return IsHurt(); });
+  const auto hits = [&](float rate) {
+    int count = 0;
+    for (float now = 0; now < 12; now += 1 / rate) {
+      Heal();
+      world.Step(1 / rate);
+      count += IsHurt();
+    }
+    return count;
+  };
+  EXPECT_NEAR(hits(20), hits(60), 1);
+}
+
 TEST_F(Machines, ASweeperLosesWhoeverHidesFromIt) {
   Meet("enemies/sweeper/sweeper", {0, 0, 10});
   Until([&] { return IsHurt(); });
