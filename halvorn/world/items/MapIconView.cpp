@@ -5,6 +5,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -17,6 +18,14 @@ namespace halvorn {
 DESCRIBE(MapIconView,
          FIELDS(iconTexture, iconPrefab, iconScale, iconHeight, flatRotation, faceRotation,
                 scaleWithObject, showIconRenderer, showAllRenderers, useColour, colour))
+
+/// Without a texture of its own the colour is for the sign of a WorldItem.
+static std::string WhyUncoloured(const Component& component) {
+  const auto* view = dynamic_cast<const MapIconView*>(&component);
+  if (!view || !view->iconTexture || view->useColour || view->colour.a == 0) return {};
+  return "MapIconView shows its \"colour\" only with \"useColour\": true";
+}
+AT_START(AlsoCheck(&WhyUncoloured));
 
 constexpr float kAboveRoofs = 20;  // metres
 
