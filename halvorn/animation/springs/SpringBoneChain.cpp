@@ -216,6 +216,7 @@ void SpringBoneChain::UpdateChain(float dt) {
   objectPrevPosition_ = owner_->Position();
   constexpr float kFastest = 150;  // metres a second; beyond that, its owner was put elsewhere
   if (objectMove_.Magnitude() > kFastest * std::max(dt, 1 / 60.f)) return ResetPointPositions();
+  FindObstacles();
   CarryAlong();
   if (dt > 0) carriedAhead_ += objectMove_;
   if (const int steps = DueSteps(dt)) {
@@ -294,16 +295,23 @@ void SpringBoneChain::KeepLength(SpringBonePoint& point, float length) const {
   if (distance > 0) point.position += back * ((distance - length) / distance);
 }
 
-/// With what is in its way as that is seen; what hangs on the chain's owner has gone there with it.
-void SpringBoneChain::Collide(Vector3& position, float radius) const {
+/// As it is seen; what hangs on the chain's owner has gone there with it.
+void SpringBoneChain::FindObstacles() {
+  obstacles_.clear();
   for (const SpringBoneCollider& collider : Alive(colliders)) {
     if (!collider.isActiveAndEnabled()) continue;
     const bool isThere = carrier_ && collider.transform->IsChildOf(*owner_);
     const Matrix4x4 back =
         isThere ? Matrix4x4::Identity : SmoothMotion::BackOf(*collider.transform);
-    Vector3 place = back.Inverse().MultiplyPoint3x4(position);
-    collider.Collide(place, objectScale_ * radius);
-    position = back.MultiplyPoint3x4(place);
+    obstacles_.push_back({&collider, back, back.Inverse()});
+  }
+}
+
+void SpringBoneChain::Collide(Vector3& position, float radius) const {
+  for (const Obstacle& obstacle : obstacles_) {
+    Vector3 place = obstacle.there.MultiplyPoint3x4(position);
+    obstacle.collider->Collide(place, objectScale_ * radius);
+    position = obstacle.back.MultiplyPoint3x4(place);
   }
 }
 

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "engine/base/Curve.h"
+#include "engine/base/Matrix4x4.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
@@ -94,6 +95,12 @@ class SpringBoneChain : public Behaviour {
     float length;  ///< of its bone
   };
 
+  /// A collider of this frame, as it is seen.
+  struct Obstacle {
+    const SpringBoneCollider* collider;
+    Matrix4x4 back, there;  ///< to where it is seen, and from there to where it is
+  };
+
   bool IsActive() const { return weight_ > 0 && !(distantDisable && distantDisabled_); }
   void PrepareFrame();
   void SetupPoints();
@@ -118,10 +125,12 @@ class SpringBoneChain : public Behaviour {
   Pose PoseOf(const SpringBonePoint& point) const;
   float StiffnessOf(const SpringBonePoint& point) const;
   static void KeepNear(SpringBonePoint& point, const Pose& pose, float stiffness);
+  void FindObstacles();
   void Collide(Vector3& position, float radius) const;
   void KeepLength(SpringBonePoint& point, float length) const;
 
   std::vector<SpringBonePoint> points_;
+  std::vector<Obstacle> obstacles_;
   Vector3 restGravityLocal_;
   Vector3 objectMove_, objectPrevPosition_;
   Vector3 carriedAhead_;       ///< the owner's way since the last step
