@@ -363,12 +363,15 @@ void HudManager::ShowCoins(float seconds) {
   if (!CheatCommands::hudPanelHidden) Fade(panelAFade_, panelAGroup, 1, seconds);
 }
 void HudManager::HideCoins(float seconds) { Fade(panelAFade_, panelAGroup, 0, seconds); }
+static Routine Flash(Ref<CanvasGroup> purse) {
+  constexpr float kComes = 0.15f, kStay = 2, kGoes = 0.5f;  // seconds
+  co_await TweenUtility::FadeCanvasGroupRoutine(purse, kComes, 1, 0);
+  co_await TweenUtility::FadeCanvasGroupRoutine(purse, kGoes, 0, kStay);
+}
 void HudManager::FlashCoins() {
-  constexpr float kStay = 2, kFade = 0.5f;  // seconds
   if (CheatCommands::hudPanelHidden) return;
-  panelAGroup->SetAlpha(1);
   StopCoroutine(panelAFade_);
-  panelAFade_ = TweenUtility::FadeCanvasGroupDelayed(this, panelAGroup, kFade, kStay, 0);
+  panelAFade_ = StartCoroutine(Flash(panelAGroup));
 }
 RoutineHandle HudManager::ShowHud(float seconds) {
   return Fade(mainGroupFade_, mainGroup, 1, seconds);
