@@ -73,6 +73,8 @@ TEST_F(Fields, BlowAsHardOnTheDevice) {
   for (const bool onDevice : {false, true}) {
     sparks[onDevice] = AddSparks<TurbulenceForceField>(onDevice);
     const auto field = sparks[onDevice]->GetComponent<TurbulenceForceField>();
+    field->noiseType = TurbulenceNoiseType::FractalSimplex;
+    field->octaves = 1'000'000'000;  // the game goes on
     field->range = Mathf::kInfinity;
     field->falloff = AnimationCurve::Constant(1);
     for (Particle& spark : sparks[onDevice]->Edit()) spark.position *= 10;  // each for itself
