@@ -42,7 +42,7 @@ bool EventDrivenActivator::IsAllowed() const {
   if (isIntroduction && (!permitted_ || called_)) return false;
   if (PlayerCharacter::pendingOutcome) return false;  // the result comes first
   if (ShopCounter::IsBeforePlayer()) return false;
-  return !RunResultsPresenter::Instance()->IsShown() && !RunEndSequence::Instance()->IsActive() &&
+  return !RunResultsPresenter::Instance()->IsSeen() && !RunEndSequence::Instance()->IsActive() &&
          !TimedEventPage::Instance()->IsShown() &&
          !PlayerCharacter::Instance()->IsControlLocked() && !PopupRequestQueue::Exists();
 }

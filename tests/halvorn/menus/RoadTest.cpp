@@ -47,6 +47,7 @@
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/menus/station/BaseSceneSwitchboard.h"
+#include "halvorn/menus/station/EventDrivenActivator.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/menus/station/ShopCounter.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -205,9 +206,13 @@ TEST_F(Road, LeadsBackFromTheBoardWhoeverAsksBeforeTheLiftStands) {
   Hold(KeyCode::F, 0.1f);
   Until("it leaves", 2, IsRiding);
   Hold(KeyCode::Escape, 0.1f);
-  Until("he is back", 4, [] { return !IsRiding(); });
+  const AimProbe& caller = *EventDrivenActivator::Instance()->GetComponent<AimProbe>();
+  for (int frame = 0; frame < 300; ++frame, world.Step())
+    ASSERT_FALSE(caller.IsActive() && RunResultsPresenter::Instance()->IsSeen())
+        << "its words would lie over the board";
+  EXPECT_FALSE(IsRiding());
+  EXPECT_TRUE(caller.IsActive());
 
-  world.Run(2);
   Hold(KeyCode::F, 0.1f);
   Hold(KeyCode::Escape, 0.1f);  // it is only called
   EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
