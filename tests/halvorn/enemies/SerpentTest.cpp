@@ -217,6 +217,11 @@ TEST_F(Serpent, DivesIntoADiscAndComesBackWithOthers) {
   world.Run(0.2f);
   serpent->phaseOneBodies[2]->TakeDamage(5);
   EXPECT_LT(serpent->CurrentHealth(), health);
+
+  // It stayed away if they had been beaten.
+  serpent->DiveIntoPortal();
+  ASSERT_TRUE(RunUntil([&] { return std::all_of(all.begin(), all.end(), isHidden); }, 12));
+  EXPECT_TRUE(RunUntil([&] { return std::none_of(all.begin(), all.end(), isHidden); }, 16));
 }
 
 /// But never to death: else whoever only stands there wins.
