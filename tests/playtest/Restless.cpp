@@ -317,6 +317,7 @@ class Evening {
     for (int i = 0; i < 12 && IsInPlay(); ++i) wait();
     if (!IsInPlay() || FirstEncounterTracker::IsCaptionPausing()) return {};
     const PlayerCharacter& player = *PlayerCharacter::Instance();
+    if (player.lethalProtectionUsed) return {};  // a deadly hit slows time
     if (Time::timeScale != 1) return Text("time runs at ", Time::timeScale);
     if (player.IsControlLocked() || player.viewLocked || player.IsInputPaused())
       return "he is held";
