@@ -9,6 +9,7 @@
 #include "engine/base/Time.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
@@ -106,8 +107,11 @@ bool Shopper::UsePage(Hands& hands) {
 /// Into an empty hand, or in the place of what has served him worse.
 void Shopper::Take(Hands& hands) {
   constexpr KeyCode kButtons[] = {KeyCode::Return, KeyCode::Mouse1, KeyCode::Q, KeyCode::E};
-  const auto weapon = dynamic_cast<const WeaponItem*>(ItemInfoPanel::Current->Get());
-  if (!weapon || HasPlaceFor(*weapon)) return hands.Tap(KeyCode::Return);
+  const Ref<ContentDefinition> item = *ItemInfoPanel::Current;
+  const auto weapon = dynamic_cast<const WeaponItem*>(item.Get());
+  const auto gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
+  if (HasPlaceFor(*item)) return hands.Tap(KeyCode::Return);
+  if (gadget) return hands.Tap(KeyCode::R);
   KeyCode choice = KeyCode::Escape;
   float least = practice.Worth(*weapon);
   for (int i = 0; i < 4; ++i) {
@@ -117,7 +121,9 @@ void Shopper::Take(Hands& hands) {
     least = worth;
     choice = kButtons[i];
   }
-  hands.Tap(choice);
+  const auto page = HudManager::Instance()->itemInfoPanel;
+  const bool isAtFirst = page->selected != page->keepButton;
+  hands.Tap(choice == KeyCode::Return && !isAtFirst ? KeyCode::DownArrow : choice);
 }
 
 /// One that is new and that he can pay, or one that is his: mostly who got furthest of late.

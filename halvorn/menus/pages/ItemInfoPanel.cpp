@@ -1,5 +1,6 @@
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 
+#include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Label.h"
@@ -12,6 +13,7 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
 #include "halvorn/menus/options/EquipSlotButton.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -25,8 +27,10 @@
 
 namespace halvorn {
 
-DESCRIBE(ItemInfoPanel, FIELDS(kindLabel, nameText, descriptionText, iconGroup, slotButtonsRoot,
-                               slotButtons, skipSeenMark))
+DESCRIBE(ItemInfoPanel,
+         FIELDS(kindLabel, nameText, descriptionText, iconGroup, slotButtonsRoot, slotButtons,
+                keepButton, skipSeenMark),
+         MUST_HAVE(keepButton))
 
 void ItemInfoPanel::ShowItem(Ref<ContentDefinition> item, int value, Delegate<void()> slotChosen) {
   Current = item;
@@ -66,7 +70,7 @@ static void Show(EquipSlotButton& button, bool isOffered) {
 }
 
 void ItemInfoPanel::RefreshButtons() {
-  opensWith = {};
+  opensWith = keepButton;  // a hasty press replaces nothing
   slotButtonsRoot->SetActive(false);
   for (EquipSlotButton& button : Alive(slotButtons)) {
     Show(button, false);
@@ -80,7 +84,7 @@ void ItemInfoPanel::RefreshButtons() {
     slotButtons.at(index)->SetSlot(slot);
     Show(*slotButtons[index], true);
     slotButtonsRoot->SetActive(true);
-    if (!opensWith && slot->IsHoldingNothing())  // a hasty press replaces nothing
+    if (opensWith == keepButton && slot->IsHoldingNothing())
       opensWith = slotButtons[index]->GetComponent<SelectableElement>();
   };
   const auto gadget = dynamic_cast<const StatModifierDefinition*>(Current->Get());
@@ -112,7 +116,13 @@ void ItemInfoPanel::Open() {
 
 void ItemInfoPanel::Leave() {
   const auto player = PlayerCharacter::Instance();
-  if (!isSlotChosen_ && player) player->AcquireItem(*Current);
+  if (!isSlotChosen_ && player && player->AcquireItem(*Current) < 0) {
+    const BindingLabel key = InputManager::Instance()->GetBindingLabel(
+        "Equipment", InputManager::LastActiveControllerType());
+    ShowNotice(Format(Localizer::Translate("{0} is put away. Press {1} to take it in hand"),
+                      (*Current)->DisplayName(), BindingGlyph::NameOf(key)),
+               kNewsTime);
+  }
   const auto hud = HudManager::Instance();
   if (!previousPage || (hud && previousPage.Get() == &hud->hudPage)) MenuScreenSet::EffectsOff();
   if (PresentationSequencer::IsSpecialLevelKind() && !skipSeenMark)

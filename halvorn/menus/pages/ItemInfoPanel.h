@@ -23,7 +23,8 @@ class ItemInfoPanel : public GameplayMenuPage {
   Ref<IconTextGroup> iconGroup;
   Ref<GameObject> slotButtonsRoot;                ///< shown with the buttons
   std::vector<Ref<EquipSlotButton>> slotButtons;  ///< four; a gadget offers only the first one
-  bool skipSeenMark = false;                      ///< leaving it once doesn't end its explanation
+  Ref<SelectableElement> keepButton;  ///< takes it along, and leaves his hands as they are
+  bool skipSeenMark = false;          ///< leaving it once doesn't end its explanation
 
   /// What it shows, also after it has closed; none at first.
   static inline Static<Ref<ContentDefinition>> Current;

@@ -393,6 +393,16 @@ TEST_F(Pages, KeepWhatIsInAHandWhileAnotherIsFree) {
   EXPECT_EQ(player->GetEquipSlot(0)->heldItem, finch);
 }
 
+TEST_F(Pages, KeepWhatIsInFullHandsUntilOneIsChosen) {
+  const auto finch = Resources::Load<WeaponItem>("weapons/finch");
+  for (const auto& hand : player->equipSlots) hand->Equip(finch);
+  hud->itemInfoPanel->ShowItem(Resources::Load<WeaponItem>("weapons/falcon"), 1, {});
+  world.Run(0.5f);
+  Tap(KeyCode::Return);
+  EXPECT_TRUE(MenuPage::IsAtRoot());
+  for (const auto& hand : player->equipSlots) EXPECT_EQ(hand->heldItem, finch);
+}
+
 TEST_F(Pages, KeepNoRoomForHandsThatAGadgetHasNoUseFor) {
   const auto panel = hud->itemInfoPanel;
   panel->ShowItem(Resources::Load<ContentDefinition>("gadgets/snail"), 1, {});
