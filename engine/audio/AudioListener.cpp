@@ -23,7 +23,7 @@ void AudioListener::OnEnable() {
 const Ears& Ears::Now() { return *ears; }
 
 void Ears::Advance(float seconds) {
-  std::erase_if(*listeners, [](Ref<AudioListener> it) { return !it; });
+  std::erase(*listeners, nullptr);
   const Component* hearing = Camera::main().Get();
   for (AudioListener& listener : Alive(*listeners))
     if (listener.isActiveAndEnabled()) hearing = &listener;

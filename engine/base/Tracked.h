@@ -109,6 +109,7 @@ class Ref {
   bool IsLost() const { return Slots::IsLost(handle_); }
 
   friend bool operator==(Ref a, Ref b) { return a.handle_ == b.handle_; }
+  friend bool operator==(Ref a, std::nullptr_t) { return !a; }  // also once it was destroyed
   friend auto operator<=>(Ref a, Ref b) { return a.handle_ <=> b.handle_; }
 
  private:

@@ -38,7 +38,7 @@ void InputMapper::UpdateAll() {
   const std::vector<Ref<InputMapper>> all = *listening;
   for (InputMapper& mapper : Alive(all))
     if (mapper.IsListening()) mapper.Update();
-  std::erase_if(*listening, [](Ref<InputMapper> mapper) { return !mapper; });
+  std::erase(*listening, nullptr);
 }
 
 void InputMapper::Update() {

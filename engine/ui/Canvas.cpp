@@ -69,7 +69,7 @@ void Canvas::ListOnScreen(std::vector<Canvas*>& shown) {
 }
 
 void Canvas::ForceUpdateCanvases() {
-  std::erase_if(*canvases, [](Ref<Canvas> canvas) { return !canvas; });
+  std::erase(*canvases, nullptr);
   Scratch<std::vector<Ref<Canvas>>> all;
   *all = *canvases;
   for (Canvas& canvas : Alive(*all)) {

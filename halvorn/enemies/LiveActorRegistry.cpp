@@ -22,7 +22,7 @@ bool LiveActorRegistry::LastHasFallen() {
 }
 
 void LiveActorRegistry::Register(Ref<LiveActorRegistry> actor) {
-  std::erase_if(*liveActors_, [](const Ref<LiveActorRegistry>& it) { return !it; });
+  std::erase(*liveActors_, nullptr);
   liveActors_->push_back(actor);
 }
 

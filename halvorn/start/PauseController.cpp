@@ -81,7 +81,7 @@ void PauseController::Apply() {
 
 /// Who asked for something may have died without taking it back.
 void PauseController::ForgetTheDead() {
-  std::erase_if(pausers_, [](const auto& pauser) { return !pauser; });
+  std::erase(pausers_, nullptr);
   std::erase_if(slowers_, [](const auto& slower) { return !slower.first; });
 }
 

@@ -103,7 +103,7 @@ void AudioVoicePool::SortVoices() {
 }
 
 Ref<PooledVoice> AudioVoicePool::Take() {
-  std::erase_if(voices, [](const Ref<PooledVoice>& voice) { return !voice; });
+  std::erase(voices, nullptr);
   return voices.empty() ? nullptr : voices.back();
 }
 

@@ -105,7 +105,7 @@ bool WeaponController::TakeNextModel() {
     muzzlePoint = model_->MuzzlePoint();
     return true;
   }
-  std::erase_if(models_, [](const auto& model) { return !model; });
+  std::erase(models_, nullptr);
   const int count = EntryCount();
   if (count == 0) {
     volleyShots_ = HeldWeapon()->volleySize;

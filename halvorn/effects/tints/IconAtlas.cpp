@@ -27,7 +27,7 @@ bool IconAtlas::TryGetRect(Ref<Texture2D> texture, Rect& rect) const {
 
 void IconAtlas::Pack() {
   if (textures_.size() == rects_.size()) return;
-  std::erase_if(textures_, [](const auto& texture) { return !texture; });
+  std::erase(textures_, nullptr);
   if (!atlas_) atlas_ = new Texture2D;
   const std::vector<Rect> places = atlas_->PackTextures(textures_, kPadding, kLargest);
   atlas_->Apply();

@@ -322,7 +322,7 @@ void EnemyBase::BaseFixedStep() {
   if (announced_) WhileAnnounced();
   for (DamageableBody& part : Alive(parts_))
     part.homingExcluded = part.indestructible || !part.IsIntact();
-  std::erase_if(busyObjects, [](const Ref<Component>& object) { return !object; });
+  std::erase(busyObjects, nullptr);
   if (partStartTime_ == 0 || Time::time <= partStartTime_ || !busyObjects.empty()) return;
   partStartTime_ = 0;
   // Lightning may strike so often that it would never fire.

@@ -42,7 +42,7 @@ void EnemyPart::Start() {
 }
 
 bool EnemyPart::CanStart() {
-  std::erase_if(requiredObjects, [](const Ref<GameObject>& object) { return !object; });
+  std::erase(requiredObjects, nullptr);
   if (hasRequired_ && requiredObjects.empty()) return false;
   for (Behaviour& behaviour : Alive(conditions))
     if (const auto* condition = dynamic_cast<const Condition*>(&behaviour);

@@ -49,7 +49,7 @@ void TimedBehaviourSwitch::Update() {
 }
 
 void FlapOpener::Start() {
-  std::erase_if(flaps, [](const auto& flap) { return !flap; });  // the others go on guarding
+  std::erase(flaps, nullptr);  // the others go on guarding
   for (const Ref<Transform>& flap : flaps) closedRotations_.push_back(flap->LocalRotation());
   if (guardedBody) guardedBody->invulnerable = true;
 }

@@ -59,8 +59,7 @@ void LineChainRenderer::Stretch(Vector3 (*placeOf)(const Transform&)) {
 }
 
 void LineChainRenderer::OrientLinks() {
-  if (links.size() < 3 || std::ranges::any_of(links, [](const auto& link) { return !link; }))
-    return;
+  if (links.size() < 3 || std::ranges::find(links, nullptr) != links.end()) return;
   const float seconds = Time::time - std::exchange(orientedAt_, Time::time);
   const Vector3 back =
       links[1]->Position() - (links.front()->Position() + links.back()->Position()) / 2;

@@ -88,7 +88,7 @@ void NestSpawner::Breed() {
 }
 
 bool NestSpawner::IsFull() {
-  std::erase_if(brood_, [](const Ref<GameObject>& child) { return !child; });
+  std::erase(brood_, nullptr);
   return static_cast<int>(brood_.size()) >= mostAlive || bred_ >= mostEver;
 }
 

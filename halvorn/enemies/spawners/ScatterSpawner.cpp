@@ -43,7 +43,7 @@ void ScatterSpawner::FixedUpdate() {
 
 void ScatterSpawner::Scatter() const {
   auto spots = spawnPoints;
-  std::erase_if(spots, [](const auto& spot) { return !spot; });
+  std::erase(spots, nullptr);
   ListUtility::Shuffle(spots);
   int left = count;
   for (const auto& spot : spots) {

@@ -42,7 +42,7 @@ void SelectableElement::Initialise() {
     else if (graphic != targetGraphic && std::ranges::count(graphics_, graphic) == 0)
       graphics_.push_back(graphic);
   }
-  std::erase_if(graphics_, [](const auto& graphic) { return !graphic; });
+  std::erase(graphics_, nullptr);
   ApplyState(CurrentState(), true);
 }
 

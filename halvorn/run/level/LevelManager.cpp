@@ -167,7 +167,7 @@ void LevelManager::ListContents() {
   const auto roster = ItemRoster::Instance();
   const auto setter = LevelFlagSetter::Instance();
   moduleList = setter && !setter->modules.empty() ? setter->modules : roster->rosterModules;
-  std::erase_if(moduleList, [](const Ref<Room>& room) { return !room; });
+  std::erase(moduleList, nullptr);
 
   std::vector<Ref<WorldItem>> candidates = roster->AllItems();
   if (setter) candidates.insert(candidates.end(), setter->items.begin(), setter->items.end());
@@ -193,7 +193,7 @@ void LevelManager::ListContents() {
 }
 
 void LevelManager::PrepareRooms() {
-  std::erase_if(levelRooms, [](const Ref<Room>& room) { return !room; });
+  std::erase(levelRooms, nullptr);
   for (const Ref<Room>& room : levelRooms) room->CacheBounds();
   if (CheatCommands::trackedObjectRefreshDisabled) return;
   for (const Ref<Room>& room : levelRooms) room->TrimExteriorObjects();

@@ -61,7 +61,7 @@ Ref<GameObject> FrameworkPool::Spawn(Ref<GameObject> prefab, Vector3 position,
                                      Quaternion rotation) {
   if (IsExcluded(*prefab)) return Instantiate(prefab, position, rotation);
   Pool& pool = pools_[prefab->Name()];
-  std::erase_if(pool.available, [](const auto& object) { return !object; });
+  std::erase(pool.available, nullptr);
   std::erase_if(pool.inUse, [](const Use& use) { return !use.object; });
 
   if (pool.available.empty()) {

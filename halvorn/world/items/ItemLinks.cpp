@@ -30,7 +30,7 @@ DESCRIBE(TrackingBeamProp,
 static std::vector<Ref<WorldItem>> ShuffledItems() {
   const auto level = LevelManager::Instance();
   auto items = level ? level->worldItems : std::vector<Ref<WorldItem>>();
-  std::erase_if(items, [](const auto& item) { return !item; });
+  std::erase(items, nullptr);
   ListUtility::Shuffle(items);
   return items;
 }

@@ -79,7 +79,7 @@ Ref<GameObject> MarkerProp::PlaceMarker(Vector3 position) const {
 
 void HoppingProp::Start() {
   spinner_ = GetComponentInChildren<SimpleRotator>();
-  std::erase_if(hopPoints, [](const auto& place) { return !place; });
+  std::erase(hopPoints, nullptr);
   if (!hopObject || hopPoints.empty()) return;
   if (!IsFree(0)) ChoosePlace();
   hopObject->transform->SetPosition(hopPoints[pointIndex_]->Position());

@@ -238,6 +238,7 @@ TEST_F(Life, ReferencesOutliveTheirTargets) {
   auto c = Make("c");  // may live where a lived
   EXPECT_FALSE(a);
   EXPECT_TRUE(a.IsLost());
+  EXPECT_TRUE(a == nullptr) << "or lists of them would keep it";
   EXPECT_EQ(a, copy);
   EXPECT_NE(a, b);
   EXPECT_NE(a, c);

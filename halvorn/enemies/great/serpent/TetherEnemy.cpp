@@ -293,17 +293,13 @@ void TetherEnemy::JawToThirdAngle() {
 
 // ---- While it is away, others come -------------------------------------------------------------
 
-void TetherEnemy::ForgetBeatenMinions() {
-  std::erase_if(minions_, [](const auto& minion) { return !minion; });
-}
-
 void TetherEnemy::StartSpawning() {
   Enter(TetherState::Approach);
   StopBody();
   spawning_ = true;
   spawnTimer_ = 0;
   spawnedCount_ = 0;
-  ForgetBeatenMinions();
+  std::erase(minions_, nullptr);
   spawnTarget_ = std::min(Random::Range(minSpawnCount, maxSpawnCount),
                           mostMinions - static_cast<int>(minions_.size()));
   spawnPoints_ = target->phaseOnePoints;
@@ -328,7 +324,7 @@ void TetherEnemy::SpawnMinions() {
 
 /// Those that came in its place look after it.
 void TetherEnemy::Ward() {
-  ForgetBeatenMinions();
+  std::erase(minions_, nullptr);
   if (!wardPrefab || minions_.empty() || IsWarded()) return;
   AttachEffect(wardPrefab);
   wardedUntil_ = Time::time + longestWard;

@@ -165,7 +165,6 @@ class TetherEnemy : public EnemyBase {
   void PassThroughItself();
   void StopBody();
   void OnContact();
-  void ForgetBeatenMinions();
   void SpawnMinions();
   void Ward();
   void Unward();
