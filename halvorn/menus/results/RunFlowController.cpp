@@ -122,7 +122,8 @@ void RunFlowController::Update() {
     case State::Close:
       if (timer_ < settleWait) return;
       Close();
-      if (Run().GoesOn()) RunResultsPresenter::Instance()->SlideToOffset();
+      // A way that is over is gone when the next one comes.
+      SlideMap(Run().GoesOn() ? RunResultsPresenter::SlideDuration() : switchWait + DescentWait());
       return SetState(State::SwitchLevels);
     case State::SwitchLevels:
       return SwitchLevels();
@@ -147,10 +148,9 @@ void RunFlowController::LateUpdate() {
 void RunFlowController::Rise() {
   PlayerCharacter::Instance()->SetViewLocked(true);
   if (!Run().GoesOn()) {
-    // Nothing to choose: the way that is over goes, and he on to the next start.
+    // Nothing to choose: on to the next start.
     if (!entryPlayed_) captionLabel->Hide();
     if (!entryPlayed_ && timer_ > settleWait) {
-      RunResultsPresenter::Instance()->SlideToOffset();
       entryPlayed_ = true;
       PlayEntrySequence();
     }
@@ -187,14 +187,23 @@ void RunFlowController::SwitchLevels() {
   if (Run().GoesOn()) map->LoadSelectedLevel();
 }
 
+/// Until the map has all but arrived.
+float RunFlowController::DescentWait() const {
+  return RunResultsPresenter::SlideDuration() - descentDuration - descentDelay + kArrivalLead;
+}
+
+/// Whoever makes the ride quicker sees the map arrive as well.
+void RunFlowController::SlideMap(float duration) {
+  RunResultsPresenter::Instance()->SlideToOffset(duration / pace_);
+}
+
 void RunFlowController::Descend() {
   const auto map = RunMapManager::Instance();
   const auto level = LevelManager::Instance();
   if (Run().GoesOn() && level && !level->HasBegun() && map->baseScene && map->levelScene)
     level->BeginLevel();
 
-  const float slide = RunResultsPresenter::SlideDuration();
-  if (timer_ <= slide - descentDuration - descentDelay + kArrivalLead) return;
+  if (timer_ <= DescentWait()) return;
   if (Run().segmentComplete) return BeginSegment();
   if (Run().runOver) return BeginRun();
   if (!map->selectedChoice) {
@@ -208,7 +217,7 @@ void RunFlowController::ShowNextMap() {
   RunMapManager::Instance()->LoadSelectedLevel();
   RunMapManager::Instance()->BuildRunMap();
   timer_ = 0;
-  RunResultsPresenter::Instance()->SlideToOffset();
+  SlideMap(RunResultsPresenter::SlideDuration());
 }
 
 void RunFlowController::BeginSegment() {

@@ -75,6 +75,8 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void Browse();
   void SwitchLevels();
   void Descend();
+  float DescentWait() const;
+  void SlideMap(float duration);  ///< seconds at the ride's own pace
   void DescendInto(Vector3 start);
   void ShowNextMap();
   void BeginSegment();

@@ -252,9 +252,9 @@ void RunResultsPresenter::PlaceForMode() {
 void RunResultsPresenter::PlaceRight() { boardRoot->SetLocalPosition(kBesideMap); }
 void RunResultsPresenter::PlaceLeft() { boardRoot->SetLocalPosition(-kBesideMap); }
 
-void RunResultsPresenter::SlideToOffset() {
+void RunResultsPresenter::SlideToOffset(float seconds) {
   StartCoroutine(TweenUtility::MoveRoutine(boardRoot->gameObject, -BoardOffset(), true, false,
-                                           SlideDuration(), {}, slideEasing));
+                                           seconds, {}, slideEasing));
 }
 
 Vector2 RunResultsPresenter::MarkerAnchoredPosition() {

@@ -75,7 +75,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void PlaceForMode();
   void PlaceLeft();
   void PlaceRight();
-  void SlideToOffset();
+  void SlideToOffset(float seconds);
   /// Where the pointer is, on the map.
   Vector2 MarkerAnchoredPosition();
   void RotatePointer(float yaw, float seconds);

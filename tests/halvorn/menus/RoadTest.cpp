@@ -121,9 +121,15 @@ class Road : public testing::Test, protected KeyPlayer {
   /// After a defeat.
   void RideToNextRun() {
     Until("the lift brings him on", 40, IsRiding, KeyCode::Return);
-    Until(
-        "there is a new run", 40, [] { return !SaveManager::CurrentRun()->runOver && !IsRiding(); },
-        KeyCode::Return);
+    InputEvents::Press(KeyCode::Return);  // he hurries
+    const auto place = [] { return RunResultsPresenter::Instance()->boardRoot->LocalPosition().x; };
+    float before = place();
+    for (int frame = 0; frame < 2400 && IsRiding(); ++frame, before = place()) {
+      world.Step();
+      EXPECT_TRUE(place() - before < 10 || before < -19) << "the old map vanishes before his eyes";
+    }
+    InputEvents::Release(KeyCode::Return);
+    EXPECT_FALSE(SaveManager::CurrentRun()->runOver || IsRiding());
   }
   /// From the board until he may go out.
   void RideToLevel() {
