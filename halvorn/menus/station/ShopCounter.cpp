@@ -57,7 +57,7 @@ void ShopCounter::Update() {
   const bool hasNews = offer && offer->unlockPrice <= SaveManager::Instance()->profile.currency;
   const bool sells = hasNews || (!offer && pools->FindCompanion());
   lamp->SetActive(sells && !PopupRequestQueue::Exists());
-  mark->hidden = !hasNews || !IsOpen();
+  mark->hidden = !hasNews || !IsOpen() || probe->IsActive();  // its words say it then
 }
 
 }  // namespace halvorn
