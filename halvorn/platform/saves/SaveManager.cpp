@@ -90,7 +90,7 @@ void SaveManager::OnProfileLoaded(const SaveData* stored) {
     stored_ = profile;
     profile.currentRun.Clamp();
     if (profile.currentRun.floor > 1) profile.introductionDone = true;  // its record is damaged
-    if (std::exchange(aside_, std::nullopt)) SetRunAside();  // it was asked for before
+    if (std::exchange(aside_, std::nullopt)) SetRunAside();             // it was asked for before
     Log::Info(Text("Profile ", slot_, ": ", profile.LastSavedText(), ", ", profile.PlayTimeText()));
   } else {
     WriteProfile();
