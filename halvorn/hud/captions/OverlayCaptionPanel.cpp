@@ -116,7 +116,6 @@ void OverlayCaptionPanel::ShowOverlay(Ref<CaptionSequence> next, bool pauseGame,
   StopAllCoroutines();
   if (voiceSource) voiceSource->Stop();
   if (const auto sound = AudioStateController::Instance()) sound->BeginCaption();
-  if (openSoundSource && !plainMode) StartCoroutine(AudioFadeRoutine());
   // It stays away for a moment after the last one has closed, or it would blink.
   constexpr float kApart = 0.2f;  // seconds
   const float early = openness_ > 0 ? 0 : std::max(0.f, kApart - timer_);
@@ -160,6 +159,7 @@ void OverlayCaptionPanel::Update() {
   switch (stage_) {
     case Stage::Delay:
       if (timer_ <= sequence->startDelay) return;
+      if (openSoundSource && !plainMode) StartCoroutine(AudioFadeRoutine());
       if (coverGroup && !plainMode)
         TweenUtility::FadeCanvasGroupDelayed(this, coverGroup, fadeTime, openTime, coverAlpha);
       return Enter(Stage::Opening);
