@@ -4,9 +4,11 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
+class FadingNotice;
 class SpatialGridTag;
 class StunnableBody;
 
@@ -43,6 +45,7 @@ class Stragglers : public Behaviour {
   float quiet_ = 0;     ///< seconds
   float health_ = 0;    ///< of both sides, when it looked last
   bool hasTold_ = false;
+  PooledRef<FadingNotice> told_;  ///< of the last one
 
   TYPE(Stragglers, Behaviour)
 };
