@@ -7,6 +7,7 @@
 #include "halvorn/enemies/AlertStateSwitch.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/enemies/hazards/HomingPhysicsObject.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -23,6 +24,7 @@ DESCRIBE(IndicatorTarget,
 void IndicatorTarget::Awake() {
   if (!body) body = GetComponent<StunnableBody>();
   if (body) body->indicatorAnchor = this;
+  mine_ = GetComponent<HomingPhysicsObject>();
 }
 
 void IndicatorTarget::OnEnable() {
@@ -78,6 +80,7 @@ bool IndicatorTarget::IsTargetActive() const {
 }
 
 bool IndicatorTarget::IsFighting() const {
+  if (mine_ && mine_->IsActive()) return true;  // they have no eyes
   const auto player = PlayerCharacter::Instance();
   return IsAwake() && player && body->tracker->CurrentTarget() == player->gameObject;
 }

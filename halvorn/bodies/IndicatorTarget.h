@@ -13,6 +13,7 @@ class Sprite;
 
 namespace halvorn {
 
+class HomingPhysicsObject;
 class OffscreenIndicatorEntry;
 class RoomArea;
 class StunnableBody;
@@ -73,6 +74,7 @@ class IndicatorTarget : public Behaviour {
   static inline Static<std::vector<Ref<IndicatorTarget>>> freeStanding_;
 
   Ref<RoomArea> room_;
+  Ref<HomingPhysicsObject> mine_;  ///< may be none
 
   TYPE(IndicatorTarget, Behaviour)
 };

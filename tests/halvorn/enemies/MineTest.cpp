@@ -2,6 +2,7 @@
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/hazards/HomingPhysicsObject.h"
@@ -100,9 +101,12 @@ TEST_F(Mine, WaitsForWhomItDoesNotReachUntilItSeesHim) {
   const auto wall = Box({0, 5, 8}, {80, 12, 1});
   const auto mine = Lay("enemies/burr/stray", {0, 2, 14});
   world.Run(2);
+  const auto mark = mine->GetComponent<IndicatorTarget>();
   EXPECT_TRUE(mine->IsActive());
+  EXPECT_TRUE(mark->IsFighting()) << "his mark of it was faint";
   world.Run(4);
   EXPECT_FALSE(mine->IsActive());
+  EXPECT_FALSE(mark->IsFighting());
   Object::Destroy(wall->gameObject);
   world.Run(4);
   EXPECT_TRUE(IsHurt());
