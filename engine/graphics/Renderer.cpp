@@ -14,7 +14,7 @@ ENUM(ShadowCastingMode, Off, On, TwoSided, ShadowsOnly)
 DESCRIBE(Renderer, FIELDS(shadowCastingMode, receiveShadows, sortingOrder, material_, materials_))
 
 /// The values of shaders that a field names: one, a list of them, or none.
-static std::vector<PropertyId> NamesIn(const Field& field, const void* value) {
+static std::vector<PropertyId> ValuesNamedBy(const Field& field, const void* value) {
   if (*field.kind->type == typeid(PropertyId)) return {*static_cast<const PropertyId*>(value)};
   if (*field.kind->type == typeid(std::vector<PropertyId>))
     return *static_cast<const std::vector<PropertyId>*>(value);
@@ -42,7 +42,8 @@ static bool MayChange(const Component& component, PropertyId name) {
 
 static std::string WhyUnchanged(const Component& component) {
   for (const Field& field : component.Type().fields)
-    for (const PropertyId name : NamesIn(field, field.address(const_cast<Component*>(&component))))
+    for (const PropertyId name :
+         ValuesNamedBy(field, field.address(const_cast<Component*>(&component))))
       if (!name.Name().empty() && !MayChange(component, name))
         return Text(component.Type().name, " changes nothing: no material there has a value \"",
                     name.Name(), '"');

@@ -99,12 +99,18 @@ FieldLists& Choices() {
   return all;
 }
 
+/// One of those; it may have got another name meanwhile.
+const Field& FieldOf(const TypeInfo& type, std::string_view name) {
+  if (const Field* field = type.FindField(name)) return *field;
+  throw std::logic_error(Text(type.name, " has no field \"", name, "\" to check"));
+}
+
 std::string WhatIsUneven(const Component& component) {
   const TypeInfo& type = component.Type();
   const auto company = Companies().find(type.name);
   if (company == Companies().end()) return {};
   const auto countOf = [&](std::string_view name) {
-    const Field& list = *type.FindField(name);
+    const Field& list = FieldOf(type, name);
     return list.kind->listSize(list.address(const_cast<Component*>(&component)));
   };
   const std::string_view first = company->second[0];
@@ -169,7 +175,7 @@ static std::string WhatIsNowhere(const Component& component) {
   if (choice == Choices().end()) return {};
   std::string names;
   for (const std::string_view name : choice->second) {
-    const Field& field = *type.FindField(name);
+    const Field& field = FieldOf(type, name);
     if (!IsEmpty(*field.kind, field.address(const_cast<Component*>(&component)))) return {};
     names += Text(names.empty() ? "\"" : " or \"", name, '"');
   }
