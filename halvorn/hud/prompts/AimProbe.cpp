@@ -24,7 +24,7 @@ namespace halvorn {
 DESCRIBE(AimProbe,
          FIELDS(onShown, onUse, onHold, onIdle, onHidden, range, nearRange, requireOnScreen,
                 activeWhileHalted, boundsCollider, screenPoints, showPromptA, showPromptB,
-                preferPromptB, promptTerm),
+                preferPromptB, promptTerm, promptEndsWithUse),
          CALLS(ClearHighlight))
 
 /// Who would like to answer in a frame. The best of them does, in the next.
@@ -83,7 +83,7 @@ void AimProbe::Update() {
 }
 
 void AimProbe::ClearHighlight() {
-  interacting_ = false;
+  interacting_ = used_ = false;
   if (!std::exchange(active_, false)) return;
   onHidden.Invoke();
   HidePrompt();
@@ -130,6 +130,7 @@ bool AimProbe::IsInView() const {
 
 void AimProbe::UpdatePrompt() {
   if (!showPromptA && !showPromptB) return;
+  if (promptEndsWithUse && used_) return HidePrompt();
   const auto prompt = preferPromptB || !showPromptA ? ShowPlainPrompt() : ShowTextPrompt();
   const std::string& language = Localizer::CurrentLanguage();
   if (told_.term != promptTerm || told_.language != language)
@@ -141,7 +142,7 @@ void AimProbe::ReadButton() {
   if (InputManager::GetButtonDown(InputActionId::Interact) &&
       Time::unscaledTime > nextInteractTime_) {
     nextInteractTime_ = Time::unscaledTime + interactCooldown;
-    interacting_ = true;
+    interacting_ = used_ = true;
     return onUse.Invoke();
   }
   if (InputManager::GetButton(InputActionId::Interact)) return onHold.Invoke();

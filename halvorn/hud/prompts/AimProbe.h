@@ -31,6 +31,7 @@ class AimProbe : public PromptTextAccessor {
   bool showPromptB = false;  ///< plain
   bool preferPromptB = false;
   std::string promptTerm;
+  bool promptEndsWithUse = false;  ///< until he comes back
 
   Delegate<bool()> condition;  ///< what else must hold; none for nothing
   bool onlyTells = false;      ///< gives way to whatever can be used
@@ -56,6 +57,7 @@ class AimProbe : public PromptTextAccessor {
 
   bool active_ = false;
   float seenTime_ = -1;       ///< real time at which it was in view last
+  bool used_ = false;         ///< since he came
   bool interacting_ = false;  ///< the button went down here and wasn't let go yet
   struct {
     std::string term, language, text;
