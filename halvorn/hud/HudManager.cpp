@@ -321,7 +321,7 @@ Ref<PromptWidget> HudManager::TakeLeavingPrompt(int kind) {
   Ref<PromptWidget> taken;
   for (const Transform* child : noticeParent->Children()) {
     const auto prompt = child->GetComponent<PromptWidget>();
-    if (!prompt || !prompt->IsLeaving()) continue;
+    if (!prompt || !prompt->IsLeaving() || !prompt->isActiveAndEnabled()) continue;
     if (taken || prompt->kind != kind) {
       prompt->Remove();
       continue;

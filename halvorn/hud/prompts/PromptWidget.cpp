@@ -32,8 +32,7 @@ void PromptWidget::Close() {
 void PromptWidget::Reopen() { isLeaving_ = false; }
 
 void PromptWidget::Remove() {
-  isLeaving_ = true;
-  strength_ = 0;
+  gameObject->SetActive(false);  // what comes in its place has room at once
   Destroy(Ref<Object>(gameObject));
 }
 

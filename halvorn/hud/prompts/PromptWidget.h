@@ -26,7 +26,7 @@ class PromptWidget : public Behaviour {
   void SetText(std::string_view text);
   virtual void SetAction(Delegate<void()> /*action*/) {}
   void Close();  ///< it does nothing more, and fades away
-  bool IsLeaving() const { return isLeaving_ && strength_ > 0; }
+  bool IsLeaving() const { return isLeaving_; }
   virtual void Reopen();  ///< as new, while it still leaves
   void Remove();          ///< at once
 

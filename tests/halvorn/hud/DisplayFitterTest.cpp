@@ -194,6 +194,22 @@ TEST_F(Display, LaysNothingOverTheSignsOfATerminal) {
   }
 }
 
+TEST_F(Display, TellsWhatAButtonHasDoneWhileTheLiftSpeaks) {
+  Localizer::SetLanguage("German");
+  world.Step();  // which takes the size from his options
+  hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / 1.5f;
+  OverlayCaptionPanel::Instance()->ShowOverlay(
+      Resources::Load<CaptionSequence>("captions/introduction-dash"), false, true);
+  prompt = hud->SpawnTextPrompt();
+  prompt->SetText(Localizer::Translate("Take the key", "Hud"));
+  world.Run(2);
+  prompt->Close();
+  const auto notice =
+      hud->SpawnUiElement(Localizer::Translate("It opens a sealed way", "Hud"), false, 2.5f, false);
+  world.Run(1);
+  EXPECT_TRUE(notice->isActiveAndEnabled());
+}
+
 TEST_F(Display, LaysNoLongNameOfAKeyOverAnother) {
   const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
   const KeyCode chosen[] = {KeyCode::LeftControl, KeyCode::RightControl, KeyCode::KeypadEnter,

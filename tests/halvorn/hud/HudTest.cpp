@@ -115,6 +115,17 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   EXPECT_FALSE(shown);
 }
 
+TEST_F(Hud, AHeldPromptLetsGoOfHimWhenItLeaves) {
+  const auto accessor = world.Create<PromptTextAccessor>();
+  accessor->ShowHoldPrompt();
+  InputEvents::SetAction("Interact");
+  world.Run(0.5f);
+  EXPECT_TRUE(player->IsControlLocked());
+  accessor->HidePrompt();
+  world.Run(0.5f);
+  EXPECT_FALSE(player->IsControlLocked()) << "though he still holds the button";
+}
+
 /// It would stop his fall, or the lift would go on without him.
 TEST_F(Hud, AHeldPromptHoldsOnlyWhoStandsFirm) {
   const auto prompt = world.Create<PromptTextAccessor>()->ShowHoldPrompt();
