@@ -166,8 +166,8 @@ void WayIn::FixedUpdate() {
   if (carrying_) Carry();
   const auto level = LevelManager::Instance();
   const bool isOn = level && level->timeRunning && !level->IsLevelOver();
-  // Maybe he has only stepped back from a machine.
-  if (isOutside && !carrying_ && isOn)
+  // Maybe he has only stepped back from a machine, and is in again before he could read it.
+  if (isOutside && !carrying_ && isOn && clearness_ == 1)
     FirstEncounterTracker::Mention(CaptionSettings::Instance()->wayOut);
   if (isOutside && !carrying_ && isOn && IsLost(player->transform->Position())) Begin();
   if (player) player->motor->legsRest = carrying_ && isOutside;  // or he would miss the door

@@ -330,10 +330,17 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
   EnterLevel();
   const auto outside = CaptionSettings::Instance()->wayOut;
   const auto isTold = [&] { return FirstEncounterTracker::Instance()->HasSeen(outside); };
-  EXPECT_FALSE(isTold());
-  Hold(KeyCode::S, 4);
-  EXPECT_TRUE(Player().outOfPlay);
-  Until("he is told", 20, isTold);  // once all else has been said
+  Until("all else has been said", 60,
+        [] { return !OverlayCaptionPanel::Instance()->IsOverlayActive(); });
+  const auto stepBack = [&] {
+    for (int i = 0; i < 40 && !Player().outOfPlay; ++i) Hold(KeyCode::S, 0.1f);
+    EXPECT_TRUE(Player().outOfPlay);
+  };
+  stepBack();
+  for (int i = 0; i < 10 && Player().outOfPlay; ++i) Hold(KeyCode::W, 0.1f);
+  EXPECT_FALSE(isTold()) << "he is in again before he could read it";
+  stepBack();
+  Until("he is told", 5, isTold);
 }
 
 using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
