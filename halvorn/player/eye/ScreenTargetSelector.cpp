@@ -49,6 +49,7 @@ void ScreenTargetSelector::UpdateTarget() {
   for (const ScreenTarget& candidate : candidates_) {
     const float distance = (candidate.rect.Center() - middle).Magnitude();
     if (!candidate.rect.Contains(middle) || distance >= screenDistance_) continue;
+    if (!HasLineOfSight(candidate)) continue;  // last, as it costs most
     target_ = candidate;
     screenDistance_ = distance;
   }
@@ -89,16 +90,15 @@ void ScreenTargetSelector::GatherTargets() {
 
 void ScreenTargetSelector::AddScreenTarget(Ref<Transform> place, const Bounds& bounds) {
   if (!ScreenLayoutUtility::IsInFrontOfCamera(bounds.center)) return;
-  if (!HasLineOfSight(*place, bounds.center)) return;
   const Rect rect = ScreenLayoutUtility::WorldBoundsToScreenRect(bounds);
   if (rect.width <= ScreenSize().x && rect.height <= ScreenSize().y)
-    candidates_.push_back({rect, place});
+    candidates_.push_back({rect, place, bounds.center});
 }
 
 /// To its middle: many a machine has its own place between its feet, where the floor hides it.
-bool ScreenTargetSelector::HasLineOfSight(const Transform& target, Vector3 middle) const {
-  const RaycastHit hit = Physics::Linecast(transform->Position(), middle, sightMask);
-  return !hit || hit.transform->Root() == target.Root();
+bool ScreenTargetSelector::HasLineOfSight(const ScreenTarget& target) const {
+  const RaycastHit hit = Physics::Linecast(transform->Position(), target.middle, sightMask);
+  return !hit || hit.transform->Root() == target.transform->Root();
 }
 
 // ---- Bending the view --------------------------------------------------------------------------
@@ -160,7 +160,8 @@ Vector2 ScreenTargetSelector::Accelerate(Vector2 input) {
 void ScreenTargetSelector::OnGUI() {
   if (!debugDraw) return;
   for (const ScreenTarget& candidate : candidates_)
-    if (candidate.transform) GUI::Box(candidate.rect, candidate.transform->Name());
+    if (candidate.transform && HasLineOfSight(candidate))
+      GUI::Box(candidate.rect, candidate.transform->Name());
 }
 
 }  // namespace halvorn

@@ -15,6 +15,7 @@ namespace halvorn {
 struct ScreenTarget {
   Rect rect;
   Ref<Transform> transform;
+  Vector3 middle;  ///< in the world
 };
 
 /// Helps those who aim with a controller: it bends what the stick says towards what is under the
@@ -54,7 +55,7 @@ class ScreenTargetSelector : public Behaviour {
  private:
   void GatherTargets();
   void AddScreenTarget(Ref<Transform> place, const Bounds& bounds);
-  bool HasLineOfSight(const Transform& target, Vector3 middle) const;
+  bool HasLineOfSight(const ScreenTarget& target) const;
   Vector2 CenterOnTarget(Vector2 input) const;
   Vector2 Accelerate(Vector2 input);
 
