@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -21,6 +22,11 @@ RunModifier::RunModifier(const ContentRoller& choice, Ref<RunModifierDefinition>
   if (!rejected) definition->Pick(*this, choice);
   if (rejected) return;
   definition->Write(*this, choice);
+  for (const auto& [field, text] :
+       {std::pair{"titleText", &title}, {"descriptionText", &description}})
+    if (const auto place = text->find('{'); place != text->npos)
+      Resources::TellFault(*definition, field,
+                           Text("It has nothing to put into ", text->substr(place, 3)));
   reward = MathHelpers::RoundToStep(reward, ContentRollSettings::Instance()->rewardStep);
   const float spread = choice.floorDefinition->rewardSpread;
   reward += Mathf::Round((Random::value() - 0.5f) * 2 * spread);
