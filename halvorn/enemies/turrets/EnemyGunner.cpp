@@ -39,6 +39,7 @@ void EnemyGunner::Start() {
   if (pivot) restRotation_ = pivot->transform->LocalRotation();
   aimsAhead_ = !leadsByTurns;
   if (!weapon) weapon = GetComponent<WeaponController>();
+  if (!weapon && range > 0) Log::Error("A gunner fires nothing without a WeaponController", this);
   if (!weapon) return;
   weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
 }
