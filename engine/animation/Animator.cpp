@@ -14,7 +14,7 @@
 namespace engine {
 
 DESCRIBE(Animator, FIELDS(controller, speed, keepState), ALIAS(Play, PlayNamed),
-         ALIAS(SetTrigger, SetTriggerNamed))
+         ALIAS(SetTrigger, SetTriggerNamed), MUST_HAVE(controller))
 
 struct Animator::Notice {
   Ref<Animator> to;

@@ -13,7 +13,7 @@ namespace engine {
 
 DESCRIBE(InverseKinematics, FIELDS(weight, fadeTime, target))
 DESCRIBE(LookAtSolver, FIELDS(bones, axis, limit))
-DESCRIBE(LimbSolver, FIELDS(upper, lower, end, bendTowards, turnEnd))
+DESCRIBE(LimbSolver, FIELDS(upper, lower, end, bendTowards, turnEnd), MUST_HAVE(upper, lower, end))
 
 static Static<std::vector<Ref<InverseKinematics>>> solvers;
 

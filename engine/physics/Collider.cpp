@@ -26,7 +26,7 @@ DESCRIBE(Collider, FIELDS(isTrigger_), STATICS(debugDrawing))
 DESCRIBE(BoxCollider, FIELDS(center_, size_))
 DESCRIBE(SphereCollider, FIELDS(center_, radius_))
 DESCRIBE(CapsuleCollider, FIELDS(center_, radius_, height_, direction_))
-DESCRIBE(MeshCollider, FIELDS(mesh_, convex_))
+DESCRIBE(MeshCollider, FIELDS(mesh_, convex_), MUST_HAVE(mesh_))
 DESCRIBE(TerrainCollider, FIELDS(heights_, columns_, size_))
 ENUM(CapsuleCollider::Axis, X, Y, Z)
 

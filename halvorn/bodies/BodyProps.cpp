@@ -12,7 +12,7 @@
 namespace halvorn {
 
 DESCRIBE(StunFreezePart, FIELDS(animator))
-DESCRIBE(BodyHealthBars, FIELDS(bars, animator))
+DESCRIBE(BodyHealthBars, FIELDS(bars, animator), MUST_HAVE(bars))
 DESCRIBE(GuardedBody, FIELDS(body, guards), MUST_HAVE(body))
 
 void StunFreezePart::Awake() {

@@ -21,7 +21,8 @@ namespace engine {
 
 DESCRIBE(PostProcessEffectSettings, FIELDS(active))
 DESCRIBE(PostProcessProfile, FIELDS(settings))
-DESCRIBE(PostProcessVolume, FIELDS(sharedProfile, isGlobal, blendDistance, weight, priority))
+DESCRIBE(PostProcessVolume, FIELDS(sharedProfile, isGlobal, blendDistance, weight, priority),
+         MUST_HAVE(sharedProfile))
 DESCRIBE(PostProcessLayer, FIELDS(volumeLayer))
 DESCRIBE(ColorGrading, FIELDS(colorFilter, postExposure, saturation, contrast, hueShift,
                               temperature, lift, gamma, gain))

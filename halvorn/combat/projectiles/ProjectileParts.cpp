@@ -31,8 +31,10 @@ DESCRIBE(TemplateCopySpawner, FIELDS(templates), MUST_HAVE(templates))
 DESCRIBE(ProximityFuse, FIELDS(armDelay, radius, watchLayer25, watchLayer30))
 DESCRIBE(ReturnPickup, FIELDS(collectSound))
 DESCRIBE(TrackerAimer, FIELDS(turnLimit, aimInterval, range))
-DESCRIBE(ProjectileWobble, FIELDS(frequency, amplitude, rampTime), NEEDS(Projectile))
-DESCRIBE(HeatSpinner, FIELDS(speed, spunObject, spunBody, spinX, spinY, spinZ, controller))
+DESCRIBE(ProjectileWobble, FIELDS(frequency, amplitude, rampTime), NEEDS(Projectile),
+         MUST_HAVE(frequency, amplitude))
+DESCRIBE(HeatSpinner, FIELDS(speed, spunObject, spunBody, spinX, spinY, spinZ, controller),
+         MUST_HAVE(speed))
 
 // ---- Trails ------------------------------------------------------------------------------------
 

@@ -20,7 +20,8 @@ DESCRIBE(SmoothRandomFollower, FIELDS(anchors, smoothing, startDelay, maxSpeed, 
 DESCRIBE(LookAtTracked, FIELDS(source), MUST_HAVE(source))
 DESCRIBE(CurveStepMover, FIELDS(trajectory, stepValue, stepSpeed, frameStep, physicsStep),
          CALLS(SaveStep, RestoreStep), MUST_HAVE(trajectory))
-DESCRIBE(PlayerMagnet, FIELDS(pullRadius, pullSpeed), NEEDS(Rigidbody))
+DESCRIBE(PlayerMagnet, FIELDS(pullRadius, pullSpeed), NEEDS(Rigidbody),
+         MUST_HAVE(pullRadius, pullSpeed))
 
 void CameraFacingRotation::Start() {
   const auto camera = Camera::main();

@@ -15,7 +15,7 @@ namespace halvorn {
 
 ENUM(PoseSetter::Mode, Position, Rotation)
 DESCRIBE(LocalOffsetOnStart, FIELDS(offset))
-DESCRIBE(LocalRotationOffsetOnStart, FIELDS(offset))
+DESCRIBE(LocalRotationOffsetOnStart, FIELDS(offset), MUST_HAVE(offset))
 DESCRIBE(PoseSetter, FIELDS(value, mode, local))
 DESCRIBE(PlayerOffsetPlacer,
          FIELDS(offset, randomExtent, parentToPlayer, followPlayer, followDuration))

@@ -9,7 +9,7 @@ namespace halvorn {
 
 DESCRIBE(RotationWobble,
          FIELDS(amplitude, randomAmount, swingTime, pauseTime, startDelay, useLocal),
-         CALLS(Stop, Reset, SetWeight))
+         CALLS(Stop, Reset, SetWeight), MUST_HAVE(amplitude))
 
 Quaternion RotationWobble::GetRotation() const {
   return useLocal ? transform->LocalRotation() : transform->Rotation();

@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/Layers.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
 #include "halvorn/core/TimerScheduler.h"
@@ -27,6 +28,7 @@ DESCRIBE(MovingPlatform,
                 startWait, easeCurve, linearCurve, rotationMode, rotationLerp, spinPerStep,
                 pushPlayerOut, liftPlayerOnTop, pushFactor),
          CALLS(GoTo, ReturnToStart, GoToAutoTarget), NEEDS(Rigidbody))
+AT_START(NeedsOneOf("MovingPlatform", {"pathObject", "spinPerStep"}));
 ENUM(MovingPlatformPathMode, PingPong, Loop, Target)
 ENUM(MovingPlatformDirection, Forward, Backward, Direct)
 ENUM(MovingPlatformMoveMode, EaseCurve, Accelerating, LinearCurve, Approach, Slerp, ConstantSpeed)

@@ -2,11 +2,13 @@
 
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 
 namespace halvorn {
 
 DESCRIBE(ConstantRotator, FIELDS(eulerSpeed, worldSpeed))
+AT_START(NeedsOneOf("ConstantRotator", {"eulerSpeed", "worldSpeed"}));
 
 void ConstantRotator::Update() {
   transform->Rotate(eulerSpeed * Time::deltaTime);

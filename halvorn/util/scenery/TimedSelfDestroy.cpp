@@ -6,7 +6,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TimedSelfDestroy, FIELDS(delay, onlyWhenDetached))
+DESCRIBE(TimedSelfDestroy, FIELDS(delay, onlyWhenDetached), MUST_HAVE(delay))
 
 void TimedSelfDestroy::Update() {
   if (onlyWhenDetached && transform->Parent()) return;

@@ -22,7 +22,7 @@
 namespace halvorn {
 
 DESCRIBE(SpriteEffectItem)
-DESCRIBE(MarkerProp, FIELDS(markerPrefab))
+DESCRIBE(MarkerProp, FIELDS(markerPrefab), MUST_HAVE(markerPrefab))
 DESCRIBE(HoppingProp, FIELDS(hopObject, hopPoints, hopInterval, scaleTime, hopSound, randomSpin),
          MUST_HAVE(hopObject, hopPoints))
 

@@ -6,6 +6,7 @@
 #include "engine/graphics/Gizmos.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -22,6 +23,7 @@ DESCRIBE(LaunchPad,
                 heightOffset),
          CALLS(RebuildPreview), MUST_HAVE(power))
 DESCRIBE(PlayerPushField, FIELDS(rampTime, farStrength, nearStrength, outerRadius, innerRadius))
+AT_START(NeedsOneOf("PlayerPushField", {"farStrength", "nearStrength"}));
 
 constexpr float kStepsPerSecond = 60;  ///< the motor counts in these
 
