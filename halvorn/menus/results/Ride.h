@@ -14,6 +14,7 @@ struct RideTimes {
   float delay = 0;  ///< before it moves
   float hold = 0;   ///< after it has arrived, until it is done
   int easing = Easing::InOutCubic;
+  bool local = false;  ///< a place is one in its parent's space
 };
 
 /// Takes something to another place (Vector3) or heading (Quaternion), step by step.
@@ -21,7 +22,7 @@ template <class T>
 class Ride {
  public:
   Ride(Ref<GameObject> object, T target, RideTimes times, Delegate<void()> onDone = {})
-      : object_(object), start_(Get()), target_(target), times_(times), onDone_(onDone) {}
+      : object_(object), times_(times), start_(Get()), target_(target), onDone_(onDone) {}
 
   /// It is under way already, at so many metres a second, and turns off softly.
   void ComeWith(Vector3 speed) { speed_ = speed; }
@@ -49,20 +50,21 @@ class Ride {
   static constexpr bool kMoves = std::is_same_v<T, Vector3>;
   T Get() const {
     if constexpr (kMoves)
-      return object_->transform->Position();
+      return times_.local ? object_->transform->LocalPosition() : object_->transform->Position();
     else
       return object_->transform->Rotation();
   }
   void Set(const T& place) {
     if constexpr (kMoves)
-      object_->transform->SetPosition(place);
+      times_.local ? object_->transform->SetLocalPosition(place)
+                   : object_->transform->SetPosition(place);
     else
       object_->transform->SetRotation(place);
   }
 
   Ref<GameObject> object_;
-  T start_, target_;
   RideTimes times_;
+  T start_, target_;
   Delegate<void()> onDone_;
   Vector3 speed_;
   float elapsed_ = 0;

@@ -192,9 +192,9 @@ float RunFlowController::DescentWait() const {
   return RunResultsPresenter::SlideDuration() - descentDuration - descentDelay + kArrivalLead;
 }
 
-/// Whoever makes the ride quicker sees the map arrive as well.
+/// Whoever makes the ride quicker, be it half-way, sees the map arrive as well.
 void RunFlowController::SlideMap(float duration) {
-  RunResultsPresenter::Instance()->SlideToOffset(duration / pace_);
+  map_ = RunResultsPresenter::Instance()->SlideToOffset(duration);
 }
 
 void RunFlowController::Descend() {
@@ -441,6 +441,7 @@ void RunFlowController::StepRides() {
     move_.reset();
   }
   if (turn_ && turn_->Step(RidingTime())) turn_.reset();
+  if (map_ && map_->Step(RidingTime())) map_.reset();
   if (Time::deltaTime <= 0) return;
   speed_ = (transform->Position() - before) / RidingTime();
   EvenLight(speed_.Magnitude() * pace_);

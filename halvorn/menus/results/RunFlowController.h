@@ -123,6 +123,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
 
   std::optional<Ride<Vector3>> move_;
   std::optional<Ride<Quaternion>> turn_;
+  std::optional<Ride<Vector3>> map_;  ///< on the board
   bool isFast_ = false;
 
   bool closed_ = false;

@@ -252,9 +252,10 @@ void RunResultsPresenter::PlaceForMode() {
 void RunResultsPresenter::PlaceRight() { boardRoot->SetLocalPosition(kBesideMap); }
 void RunResultsPresenter::PlaceLeft() { boardRoot->SetLocalPosition(-kBesideMap); }
 
-void RunResultsPresenter::SlideToOffset(float seconds) {
-  StartCoroutine(TweenUtility::MoveRoutine(boardRoot->gameObject, -BoardOffset(), true, false,
-                                           seconds, {}, slideEasing));
+Ride<Vector3> RunResultsPresenter::SlideToOffset(float seconds) const {
+  return {boardRoot->gameObject,
+          -BoardOffset(),
+          {.duration = seconds, .easing = slideEasing, .local = true}};
 }
 
 Vector2 RunResultsPresenter::MarkerAnchoredPosition() {

@@ -6,7 +6,7 @@
 
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
-#include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/menus/results/Ride.h"
 
 namespace engine {
 class Animator;
@@ -75,7 +75,7 @@ class RunResultsPresenter : public SingletonBehaviour<RunResultsPresenter> {
   void PlaceForMode();
   void PlaceLeft();
   void PlaceRight();
-  void SlideToOffset(float seconds);
+  Ride<Vector3> SlideToOffset(float seconds) const;  ///< which the lift takes at its own pace
   /// Where the pointer is, on the map.
   Vector2 MarkerAnchoredPosition();
   void RotatePointer(float yaw, float seconds);

@@ -118,13 +118,13 @@ class Road : public testing::Test, protected KeyPlayer {
         "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
         KeyCode::Return);
   }
-  /// After a defeat.
-  void RideToNextRun() {
+  /// After a defeat. He hurries after so many frames.
+  void RideToNextRun(int patience = 0) {
     Until("the lift brings him on", 40, IsRiding, KeyCode::Return);
-    InputEvents::Press(KeyCode::Return);  // he hurries
     const auto place = [] { return RunResultsPresenter::Instance()->boardRoot->LocalPosition().x; };
     float before = place();
     for (int frame = 0; frame < 2400 && IsRiding(); ++frame, before = place()) {
+      if (frame == patience) InputEvents::Press(KeyCode::Return);
       world.Step();
       EXPECT_TRUE(place() - before < 10 || before < -19) << "the old map vanishes before his eyes";
     }
@@ -576,7 +576,7 @@ TEST_F(Road, ForgetsTheWishesOfALevelThatWasGivenUpInTheLift) {
   const Ref<GameObject> wishes = PlayerStartAnchor::Instance()->startDisplay;
   EXPECT_TRUE(wishes->activeInHierarchy());
   Player().damageHandler->EndRunWithoutDeath();
-  RideToNextRun();
+  RideToNextRun(150);
   EXPECT_FALSE(wishes->activeInHierarchy());
 }
 
