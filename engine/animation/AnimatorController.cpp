@@ -14,7 +14,7 @@ RECORD(AnimatorTransition, to, when, after, fade)
 RECORD(AnimatorState, clip, length, speed, speedBy, next, behaviours)
 RECORD(AnimatorLayer, start, states, anywhere, weight)
 DESCRIBE(AnimatorStateBehaviour)
-DESCRIBE(AnimatorController, FIELDS(bools, floats, ints, triggers, layers))
+DESCRIBE(AnimatorController, FIELDS(bools, floats, ints, triggers, layers), MUST_HAVE(layers))
 
 AT_START(Resources::Keep<AnimatorController>("shared", "animator"));
 

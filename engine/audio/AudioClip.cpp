@@ -18,8 +18,10 @@ namespace engine {
 ENUM(Wave, Sine, Triangle, Saw, Square, Noise)
 RECORD(SoundLayer, wave, volume, frequency, notes, pan, start, attack, hold, decay, repeat, every,
        scatter, slide, vibrato, tremolo, rate, highpass, lowpass, lowpassTo, ring)
-DESCRIBE(AudioClip, FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, drive_,
-                           warning_, layers_))
+DESCRIBE(AudioClip,
+         FIELDS(length_, volume_, loop_, stereo_, takes_, room_, roomTime_, drive_, warning_,
+                layers_),
+         MUST_HAVE(length_, layers_))
 
 AT_START(Resources::Keep<AudioClip>("shared", "sound"));
 

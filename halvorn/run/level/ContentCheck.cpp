@@ -135,9 +135,14 @@ Names DeedNames() {
 void CheckDeeds(const Names& machinesAndThings) {
   Names counted = {"Runs", "Floor", "Keys"};
   counted.insert(counted.end(), machinesAndThings.begin(), machinesAndThings.end());
-  for (const Deed& deed : DeedSettings::Instance()->deeds)
+  const DeedSettings& settings = *DeedSettings::Instance();
+  for (const Deed& deed : settings.deeds) {
+    if (deed.ways.empty())
+      Resources::TellFault(settings, deed.name,
+                           Text("Nobody can do \"", deed.name, "\" without ways"));
     for (const DeedWay& way : deed.ways)
-      ExpectKnown(*DeedSettings::Instance(), way.what, "machine or thing called", counted);
+      ExpectKnown(settings, way.what, "machine or thing called", counted);
+  }
 }
 
 void CheckItem(const ContentDefinition& item, const Names& deeds) {
