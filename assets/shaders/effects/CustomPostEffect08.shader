@@ -6,7 +6,7 @@ uniform float amount = 1, distance = 1, doubles = 2;
 #pass
 void main() {
   vec3 sum = OwnPixel();
-  float count = max(floor(doubles), 1);
+  float count = max(floor(min(doubles, 20)), 1);  // more only take time
   for (float i = 0; i < count; ++i) {
     float angle = time.x * 1.3 + i / count * 6.2832;
     float reach = distance * 0.01 * (1 + 0.4 * sin(time.x * 2.1 + i));
