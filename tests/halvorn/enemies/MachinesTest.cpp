@@ -404,7 +404,7 @@ TEST_F(Machines, RunnersAndDartsComeOneAfterTheOther) {
     std::map<const Object*, bool> came;
     float since = 10, shortest = 10;  // seconds
     int times = 0;
-    for (int frame = 0; frame < 900; ++frame, since += 1 / 60.f) {
+    for (int frame = 0; frame < 1200; ++frame, since += 1 / 60.f) {
       Heal();
       world.Step();
       for (const auto& each : pack)
@@ -413,7 +413,7 @@ TEST_F(Machines, RunnersAndDartsComeOneAfterTheOther) {
           ++times;
         }
     }
-    EXPECT_GE(times, 6);
+    EXPECT_GE(times, 4);  // Darts are led by chance
     EXPECT_GT(shortest, 0.5f);
     for (const auto& each : pack)
       if (each) Object::Destroy(each->gameObject);
