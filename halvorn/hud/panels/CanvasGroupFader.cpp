@@ -18,7 +18,7 @@ void CanvasGroupFader::FadeIn(float seconds) {
 void CanvasGroupFader::BeginFade() { Begin(group->Alpha(), 0); }
 
 void CanvasGroupFader::Begin(float from, float to) {
-  fadeStart_ = Time::time;
+  elapsed_ = 0;
   fromAlpha_ = from;
   toAlpha_ = to;
   isRunning_ = true;
@@ -31,10 +31,11 @@ void CanvasGroupFader::Hide() {
 
 void CanvasGroupFader::Update() {
   if (!isRunning_) return;
-  const float elapsed = Time::time - fadeStart_;
-  const float part = fadeDuration_ > 0 ? Mathf::Clamp01(elapsed / fadeDuration_) : 1;
+  // Whoever opens a page while it is still dark wants to read it.
+  elapsed_ += toAlpha_ > 0 ? Time::deltaTime : Time::unscaledDeltaTime;
+  const float part = fadeDuration_ > 0 ? Mathf::Clamp01(elapsed_ / fadeDuration_) : 1;
   group->SetAlpha(TweenUtility::EaseOutCubic(part, fromAlpha_, toAlpha_ - fromAlpha_, 1));
-  isRunning_ = elapsed <= fadeDuration_;
+  isRunning_ = elapsed_ <= fadeDuration_;
 }
 
 }  // namespace halvorn

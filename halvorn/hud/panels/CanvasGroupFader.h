@@ -26,7 +26,7 @@ class CanvasGroupFader : public Behaviour {
 
   float fadeDuration_ = 0;
   bool isRunning_ = false;
-  float fadeStart_ = 0;
+  float elapsed_ = 0;
   float fromAlpha_ = 0, toAlpha_ = 0;
 
   TYPE(CanvasGroupFader, Behaviour)

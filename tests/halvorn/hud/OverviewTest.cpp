@@ -1,12 +1,14 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Camera.h"
 #include "engine/input/InputKit.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/hud/panels/CanvasGroupFader.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/pages/DescriptionBox.h"
 #include "halvorn/menus/pages/GridScreenBuilder.h"
@@ -111,6 +113,18 @@ TEST_F(Overview, StaysWhereThePointerIsWhileHeRunsOn) {
   world.Run(0.3f);
   EXPECT_EQ(Chosen(), icon);
   InputEvents::Release(KeyCode::W);
+}
+
+TEST_F(Overview, IsSeenByWhoOpensItBeforeItIsBright) {
+  Tap(KeyCode::Tab);
+  hud->screenFader->FadeIn(0.3f);
+  world.Run(0.4f);
+  hud->screenFader->BeginFade();
+  Tap(KeyCode::Tab);
+  EXPECT_TRUE(hud->pauseOverlayOpen);
+  EXPECT_GT(hud->screenFader->group->Alpha(), 0.1f);
+  world.Run(0.5f);
+  EXPECT_EQ(hud->screenFader->group->Alpha(), 0);
 }
 
 /// It held the end of the run up, over a view that lay on its side.
