@@ -1,7 +1,9 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 
+#include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
 
 namespace engine {
@@ -15,6 +17,15 @@ AT_START(Resources::Keep<Sprite>("shared", "sprite"));
 AT_START(Resources::StandInFor<Sprite>([] {
   return Ref<Object>(Sprite::Create(Texture2D::Magenta(), {}, {0.5f, 0.5f}, 1));
 }));
+
+/// What has no material of its own isn't drawn.
+static std::string WhyUnseen(const Component& component) {
+  const auto* shape = dynamic_cast<const MeshRenderer*>(&component);
+  const Mesh* mesh = shape && shape->enabled() ? shape->DrawnMesh() : nullptr;
+  if (!mesh || std::ssize(shape->sharedMaterials()) >= mesh->SubMeshCount()) return {};
+  return Text("MeshRenderer needs a material for each slot of its mesh: ", mesh->SubMeshCount());
+}
+AT_START(AlsoCheck(&WhyUnseen));
 
 void MeshRenderer::OnDestroy() {
   Renderer::OnDestroy();

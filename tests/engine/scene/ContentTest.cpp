@@ -359,8 +359,8 @@ TEST_F(Content, GoesWithoutWhatIsOfAnotherKind) {
 TEST_F(Content, BrokenFilesAreToldOnce) {
   LogCapture log;
   Write("gate.mesh", R"({ "parts": [{ "siz": 3 }] })");
-  Write("gate.prefab", R"({ "children": [{ "components": { "MeshRenderer": { "mesh": "gate" } } },
-                                         { "components": { "MeshRenderer": { "mesh": "gate" } } }] })");
+  Write("gate.prefab", R"({ "children": [{ "components": { "MeshCollider": { "mesh": "gate" } } },
+                                         { "components": { "MeshCollider": { "mesh": "gate" } } }] })");
   EXPECT_TRUE(Resources::Load<GameObject>("gate"));
   EXPECT_EQ(log.Lines().size(), 1u);
 
@@ -451,6 +451,7 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_EQ(tin->GetVector("edge"), Vector4(1, 2, 3, 4));
   EXPECT_TRUE(log.Contains("no value \"edg\"; did you mean \"edge\"?"));
 
+  Write("box.mesh", R"({ "parts": [{}] })");
   Write("hall.prefab", R"({ "components": { "Doormat": {}, "BoxCollider": { "isTrigger": true } },
     "children": [{ "components": { "Doormat": {}, "BoxCollider": {} } },
                  { "components": { "TurningCoin": {} } },
@@ -463,7 +464,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
                  { "components": { "Clapper": { "rope": "#", "notes": [1, 2], "lengths": [1] }, "TestBell": {} } },
                  { "components": { "Clapper": { "rope": "#", "shine": "tide" }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } },
                  { "components": { "Clapper": { "rope": "#", "glints": ["edge", "tide"] }, "TestBell": {}, "MeshRenderer": { "material": "tin" } } },
-                 { "components": { "Clapper": { "rope": "#", "heat": 0 }, "TestBell": {} } }] })");
+                 { "components": { "Clapper": { "rope": "#", "heat": 0 }, "TestBell": {} } },
+                 { "components": { "MeshRenderer": { "mesh": "box" } } }] })");
   const auto hall = Resources::Load<GameObject>("hall");
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 2: Doormat does nothing without"));
   EXPECT_TRUE(log.Contains("assets/hall.prefab: line 3: TurningCoin does nothing without"));
@@ -477,7 +479,8 @@ TEST_F(Content, SlipsThatWouldOnlyDoNothingAreTold) {
   EXPECT_TRUE(log.Contains("line 11: Clapper changes nothing: no material there has a value"));
   EXPECT_TRUE(log.Contains("line 12: Clapper changes nothing: no material there has a value"));
   EXPECT_TRUE(log.Contains("line 13: Clapper can't do without \"heat\" or \"damp\""));
-  EXPECT_EQ(log.Lines().size(), 13u);
+  EXPECT_TRUE(log.Contains("line 14: MeshRenderer needs a material"));
+  EXPECT_EQ(log.Lines().size(), 14u);
 
   log.Clear();
   Write("sign.sprite", "{}");
