@@ -188,7 +188,8 @@ void DisplayFitter::KeepBelowCrosshair() const {
 
 /// From below: clear of the crosshair, of whoever speaks, and of the names of his hands' buttons.
 float DisplayFitter::NoticePlace() const {
-  constexpr float kLowest = 200, kHighest = 258, kStack = 280, kClose = 4;  // two or three notices
+  // Two or three notices, or one above what a button does here.
+  constexpr float kLowest = 176, kHighest = 258, kStack = 280, kClose = 4;
   // The board's keys stand where notices else do.
   const float usual = isAtBoard_ ? kEdge : std::clamp(room_.y / 2 - kStack, kLowest, kHighest);
   const auto panel = OverlayCaptionPanel::Instance();

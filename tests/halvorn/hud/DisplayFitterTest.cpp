@@ -210,6 +210,16 @@ TEST_F(Display, TellsWhatAButtonHasDoneWhileTheLiftSpeaks) {
   EXPECT_TRUE(notice->isActiveAndEnabled());
 }
 
+TEST_F(Display, TellsWhatHappensWhereAButtonDoesSomething) {
+  world.Step();  // which takes the size from his options
+  hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / 1.5f;
+  hud->SpawnMarkerUnderParent()->SetText("Take the key");
+  world.Run(1);
+  const auto notice = hud->SpawnUiElement("Alarm! Ways are closing", false, 2.5f, false);
+  world.Run(1);
+  EXPECT_TRUE(notice->isActiveAndEnabled());
+}
+
 TEST_F(Display, LaysNoLongNameOfAKeyOverAnother) {
   const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
   const KeyCode chosen[] = {KeyCode::LeftControl, KeyCode::RightControl, KeyCode::KeypadEnter,
