@@ -96,7 +96,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   bool rerollStandsRequested = false;  ///< the stands offer something new when the next run begins
   double protectionWindowEnd = 0;      ///< real time; his last stand, in slow motion. 0 for none
   bool lethalProtectionUsed = false;   ///< the next deadly hit kills
-  float protectedUntil = 0;            ///< game time until which nothing hurts him
+  float protectedUntil = 0;            ///< game time until which nobody notices or hurts him
   bool isProtected = false;            ///< in this frame
   int flaggedItemCount = 0;            ///< keys, for spent devices
   Ref<InteractableDevice> linkedDevice;

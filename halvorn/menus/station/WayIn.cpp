@@ -243,6 +243,7 @@ void WayIn::Carry() {
   if (way.Magnitude() <= reach || hasWaited) way_.erase(way_.begin());
   if (!way_.empty()) return;
   carrying_ = false;
+  player->protectedUntil = Time::time + player->teleportRecoverTime;  // he hasn't looked about yet
   if (!player->outOfPlay) return;  // the way in has put him back already
   player->SetActiveState(false);
   PlayerStateZone::ReturnToPlay();

@@ -216,7 +216,7 @@ bool LevelAlertManager::IsSuppressed() const {
 bool LevelAlertManager::IsPlayerSafe() {
   const auto player = PlayerCharacter::Instance();
   return CheatCommands::playerUnnoticed || (Instance() && Instance()->playerSafe) ||
-         (player && player->outOfPlay) || LevelManager::IsLevelOver();
+         (player && (player->outOfPlay || player->isProtected)) || LevelManager::IsLevelOver();
 }
 
 bool LevelAlertManager::IsGameplayHalted() {

@@ -65,6 +65,7 @@
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -315,12 +316,15 @@ TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
   EXPECT_LT(sharpest, 10) << "metres a second, round a corner";
   EXPECT_LT(farthest, 45) << "degrees from where he looks to the door";
   float before = speed(), hardest = 0;
+  int unseen = 0;
   EXPECT_GT(before, 5) << "metres a second";
   for (int i = 0; i < 120; ++i) {
     world.Step();
     hardest = Mathf::Max(hardest, before - speed());
     before = speed();
+    unseen += LevelAlertManager::IsPlayerSafe();
   }
+  EXPECT_GT(unseen, 60) << "frames in which he looks about before anybody goes for him";
   EXPECT_LT(hardest, 1) << "stopped within a frame";
   EXPECT_LT(before, 0.5f);
 }
@@ -678,7 +682,7 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   Player().AcquireItem(Falcon());
   SaveManager::Instance()->AddCurrency(5);
   world.Spawn("props/coins", Player().transform->Position());
-  world.Run(0.5f);
+  world.Run(2);
   EXPECT_GT(SaveManager::Instance()->profile.currency, 5);
   const auto healthSamples = [] {
     return SaveManager::CurrentRun()->statistics.healthSamples.size();
