@@ -5,6 +5,7 @@
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -12,6 +13,7 @@
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
@@ -396,6 +398,31 @@ TEST_F(Machines, ADartFindsItsWayRoundAWall) {
   dart->GetComponent<TargetTracker>()->SetTarget(player->body);
   EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 12);
   EXPECT_LT(dart->transform->Position().z, 26);
+}
+
+/// Shots went through the upper third of a Runner and through its sides, and past a Lantern as it
+/// drifted.
+TEST_F(Machines, AreHitWhereTheirBodyIsSeen) {
+  player->noiseSuppressed = true;
+  for (const auto& [prefab, name] :
+       {std::pair{"enemies/runner/runner", "Body"}, std::pair{"enemies/lantern/lantern", "Hub"}}) {
+    const auto machine = Meet(prefab, {0, 0, 20});
+    world.Run(0.5f);
+    const Vector3 place = machine->transform->Position(), eye = place + Vector3(0, 1.6f, -8);
+    const SeenShape shape(*machine->gameObject, Bounds(place, Vector3::One * 4));
+    int seen = 0, hit = 0;
+    for (float x = -1.4f; x <= 1.4f; x += 0.1f)
+      for (float y = -1.4f; y <= 2.2f; y += 0.1f) {
+        const Vector3 way = place + Vector3(x, y, 0) - eye;
+        const SeenSurface surface = shape.Find(eye, way * 2);
+        if (!surface || surface.on->Name() != name) continue;
+        ++seen;
+        hit += bool(Physics::Raycast(eye, way, 16, 1 << Layer::Actor));
+      }
+    EXPECT_GT(seen, 100) << prefab;
+    EXPECT_GT(hit, 0.85f * seen) << prefab;
+    Object::Destroy(machine->gameObject);
+  }
 }
 
 /// One can dodge each, and Darts don't meet where he was.

@@ -2,12 +2,10 @@
 
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
-#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
-#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/ground/GroundPath.h"
 #include "halvorn/enemies/ground/WanderingCreature.h"
@@ -19,26 +17,6 @@ namespace halvorn {
 namespace {
 
 class Runner : public Hunted {};
-
-/// Shots went through its upper third and through its sides.
-TEST_F(Runner, IsHitWhereItsBodyIsSeen) {
-  player->noiseSuppressed = true;
-  const auto runner = Meet("enemies/runner/runner", {0, 0, 20});
-  world.Run(0.2f);
-  const Vector3 place = runner->transform->Position(), eye = place + Vector3(0, 1.6f, -8);
-  const SeenShape shape(*runner->gameObject, Bounds(place, Vector3::One * 4));
-  int seen = 0, hit = 0;
-  for (float x = -1.2f; x <= 1.2f; x += 0.1f)
-    for (float y = 0.5f; y <= 2.2f; y += 0.1f) {
-      const Vector3 way = place + Vector3(x, y, 0) - eye;
-      const SeenSurface surface = shape.Find(eye, way * 2);
-      if (!surface || surface.on->Name() != "Body") continue;
-      ++seen;
-      hit += bool(Physics::Raycast(eye, way, 16, 1 << Layer::Actor));
-    }
-  EXPECT_GT(seen, 100);
-  EXPECT_GT(hit, 0.9f * seen);
-}
 
 TEST_F(Runner, IsThrownAsideAndComesBack) {
   const auto runner = Meet("enemies/runner/runner", {0, 0, 20});
