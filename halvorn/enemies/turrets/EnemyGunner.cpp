@@ -18,6 +18,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/maths/SpatialMath.h"
 
@@ -39,7 +40,9 @@ void EnemyGunner::Start() {
   if (pivot) restRotation_ = pivot->transform->LocalRotation();
   aimsAhead_ = !leadsByTurns;
   if (!weapon) weapon = GetComponent<WeaponController>();
-  if (!weapon && range > 0) Log::Error("A gunner fires nothing without a WeaponController", this);
+  const auto great = GetComponentInParent<EnemyBase>();  // each of its attacks arms it anew
+  if (!weapon && range > 0 && !great)
+    Log::Error("A gunner fires nothing without a WeaponController", this);
   if (!weapon) return;
   weapon->AddFiredListener(Bind<&EnemyGunner::AdvanceMuzzle>(this));
 }

@@ -260,6 +260,7 @@ TEST_P(Great, DiesWithinOneFrame) {
 }
 
 TEST_P(Great, OutlivesThePlayerAndWaitsForWhoeverComesBack) {
+  LogCapture log;
   const auto body = machine->GetComponent<StunnableBody>();
   machine->Announce();
   world.Run(0.5f);
@@ -283,6 +284,7 @@ TEST_P(Great, OutlivesThePlayerAndWaitsForWhoeverComesBack) {
   player->damageHandler->Die();
   world.Run(5);
   EXPECT_FALSE(machine->IsDead());
+  for (const LogLine& line : log.Lines()) EXPECT_NE(line.level, LogLevel::Error) << line.text;
 }
 
 /// However an attack ends, nothing of it stays; what is in the air comes down first.
