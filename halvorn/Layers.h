@@ -24,7 +24,7 @@ struct Layer {
     PlayerBody = 23,     ///< limbs of the player; off at death
     ThrownWeapon = 24,   ///< on its way out
     Actor = 25,          ///< enemies' bodies
-    HiddenSegment = 27,  ///< parts of a tether that aren't out yet
+    HiddenSegment = 27,  ///< parts of machines that nothing meets but shots
     Platform = 28,       ///< carries who stands on it
     Shell = 29,          ///< empty cases, which don't touch each other
     Player = 30,         ///< the capsule that walks and gets hit
