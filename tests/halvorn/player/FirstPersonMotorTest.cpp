@@ -103,9 +103,10 @@ TEST_F(Player, ClimbsWhatItShould) {
     float leastHeight, mostHeight;
   };
   const Course courses[] = {
-      {"slope of 20 degrees", 20, 0, 3, 8},   {"slope of 40 degrees", 40, 0, 3, 8},
-      {"slope of 60 degrees", 60, 0, 0, 1},   {"step of 0.3 m", 0, 0.3f, 0.3f, 0.5f},
-      {"step of 0.78 m", 0, 0.78f, 0.78f, 1}, {"step of 1 m", 0, 1, 0, 0.2f},
+      {"slope of 20 degrees", 20, 0, 3, 8},     {"slope of 40 degrees", 40, 0, 3, 8},
+      {"bevel of round steps", 45.9f, 0, 3, 8}, {"slope of 60 degrees", 60, 0, 0, 1},
+      {"step of 0.3 m", 0, 0.3f, 0.3f, 0.5f},   {"step of 0.78 m", 0, 0.78f, 0.78f, 1},
+      {"step of 1 m", 0, 1, 0, 0.2f},
   };
   for (const Course& course : courses) {
     player->motor->Stop();
