@@ -193,6 +193,7 @@ void Flight::TurnDash() {
 void Flight::Push(float force, Vector2 direction) {
   player_.motor->StopSoftForces();
   player_.motor->gravityOff = true;
+  player_.motor->RestartFall();  // the next frame may bring gravity back before any step
   const Vector3 wish = Vector3(direction.x, 0, direction.y).Normalized();
   Vector3 way = player_.cameraRig->transform->TransformDirection(wish);
   const auto isNow = [](float time) { return Time::unscaledTime - time < kEarly; };

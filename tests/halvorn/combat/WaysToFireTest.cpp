@@ -192,6 +192,20 @@ TEST_F(WayToFire, LeapsAsFarAlongTheGroundWhereverHeLooks) {
   }
 }
 
+TEST_F(WayToFire, LeapsOutOfAFallOnAnyScreen) {
+  Take("weapons/shrike");
+  for (const int rate : {30, 60, 144, 240}) {
+    player->motor->SetPosition({0, 8, 0});
+    world.Run(0.5f);
+    const float height = Position().y;
+    InputEvents::SetAction("Fire1");
+    for (int frame = 0; frame < rate / 4; ++frame) world.Step(1.f / rate);
+    InputEvents::SetAction("Fire1", 0);
+    EXPECT_LT(height - Position().y, 0.6f) << rate << " frames a second";
+    world.Run(1.5f);
+  }
+}
+
 TEST_F(WayToFire, GoesIntoTheFloorOnceHoweverLongItIsHeldThere) {
   Take("weapons/shrike");
   const auto isHeard = [&] {
