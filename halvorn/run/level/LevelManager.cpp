@@ -206,13 +206,19 @@ void LevelManager::EndAlert() {
   if (const auto alerts = LevelAlertManager::Instance()) alerts->CallOff();
 }
 
+/// A page lies over the level, or the lift speaks.
+static bool IsStillReading() {
+  const auto captions = OverlayCaptionPanel::Instance();
+  return Time::timeScale == 0 || (captions && captions->IsOverlayActive());
+}
+
 /// From a level that was played by itself. No board tells how it went, so a notice does.
 static Routine ReturnToMenu(float levelTime) {
   constexpr float kTimeToSeeTheEnd = 3;
   ShowNotice(Format(Localizer::Translate("Won in {0}", kHudTexts),
                     TextFormat::FormatMinutesSeconds(levelTime)),
              kTimeToSeeTheEnd);
-  for (float left = kTimeToSeeTheEnd; left > 0;) {
+  for (float left = kTimeToSeeTheEnd; left > 0 || IsStillReading();) {
     co_await NextFrame();
     if (Time::timeScale > 0) left -= Time::unscaledDeltaTime;  // nobody sees it below a page
   }

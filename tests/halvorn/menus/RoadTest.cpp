@@ -508,6 +508,10 @@ TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   EXPECT_LT(coins->GetComponentsInChildren<TokenPickup>().size(), 4u) << "he takes them up";
   EXPECT_EQ(Profile().currency, money) << "he could fetch them again and again";
   BeatMachines();
+  const auto speaks = [] { return OverlayCaptionPanel::Instance()->IsOverlayActive(); };
+  Until("the lift speaks", 2, speaks);
+  for (int frame = 0; frame < 900 && !SceneLoader::Instance()->isLoading; ++frame) world.Step();
+  EXPECT_FALSE(speaks()) << "he goes before he can read it";
   Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
   EXPECT_EQ(RunInventory::Instance()->record.activity.timerRestarts, 1) << "as its machines count";
 }
