@@ -11,7 +11,8 @@
 namespace engine {
 
 ENUM(ParticleRenderMode, Billboard, Stretch, Mesh)
-DESCRIBE(ParticleRenderer, FIELDS(renderMode, lengthScale, velocityScale, mesh, mostPerMetre))
+DESCRIBE(ParticleRenderer, FIELDS(renderMode, lengthScale, velocityScale, mesh, mostPerMetre),
+         NEEDS(ParticleSystem))
 
 ParticleRenderer::ParticleRenderer() : drawn_(std::make_unique<Mesh>()) {
   shadowCastingMode = ShadowCastingMode::Off;

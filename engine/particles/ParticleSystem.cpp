@@ -9,6 +9,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/particles/ParticleRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Frame.h"
@@ -33,7 +34,7 @@ RECORD(ExternalForcesModule, multiplier)
 DESCRIBE(ParticleSystem,
          FIELDS(main, emission, shape, forces, collision, externalForces, sizeOverLifetime,
                 colorOverLifetime),
-         ALIAS(Play, PlayAll), ALIAS(Stop, StopAll))
+         ALIAS(Play, PlayAll), ALIAS(Stop, StopAll), NEEDS(ParticleRenderer))
 
 AT_START(Frame::On(Frame::kParticles, &ParticleSystem::AdvanceAll));
 

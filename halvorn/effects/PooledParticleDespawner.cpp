@@ -4,11 +4,19 @@
 
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/ObjectReader.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
 
 DESCRIBE(PooledParticleDespawner)
+
+static std::string WhyGoneAtOnce(const Component& component) {
+  const auto* despawner = dynamic_cast<const PooledParticleDespawner*>(&component);
+  if (!despawner || despawner->GetComponentInChildren<ParticleSystem>(true)) return {};
+  return "PooledParticleDespawner ends its object at once: no ParticleSystem is on it or below";
+}
+AT_START(AlsoCheck(&WhyGoneAtOnce));
 
 void PooledParticleDespawner::Awake() { particles_ = GetComponentsInChildren<ParticleSystem>(); }
 
