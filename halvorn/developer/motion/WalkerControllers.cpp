@@ -120,7 +120,7 @@ void WalkerController::OnDrawGizmos() {
 
 void WalkerOrbitController::Select(bool selected) {
   pointing_ = false;
-  if (selected) FrameworkUtility::SetCursorLocked(true);
+  FrameworkUtility::SetCursorLocked(selected);
 }
 
 Vector3 WalkerOrbitController::Direction(float aside, float ahead) const {

@@ -20,6 +20,7 @@
 #include "halvorn/developer/motion/WalkerControllers.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 
 namespace halvorn {
 namespace {
@@ -141,6 +142,16 @@ TEST(MotionPage, NamesTheKeysThatItListensTo) {
     if (key->GetComponent<Selectable>()->colors.normalColor != Color::White)
       dark += key->GetComponentInChildren<Label>()->text;
   EXPECT_EQ(dark, "K");
+}
+
+TEST(MotionPage, LetsWhoFliesTheKiteClickItsSwitches) {
+  World world;
+  SceneManager::LoadSceneNow("motion");
+  world.Run(0.2f);
+  EXPECT_TRUE(FrameworkUtility::CursorLocked()) << "the mouse turns the walker";
+  InputEvents::Press(KeyCode::I);
+  world.Run(0.2f);
+  EXPECT_FALSE(FrameworkUtility::CursorLocked());
 }
 
 TEST(MotionPage, NamesAControllersButtonsToWhoHoldsOne) {
