@@ -15,6 +15,7 @@
 #include "halvorn/core/LoadingTaskQueue.h"
 #include "halvorn/developer/motion/DemoInput.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 
 namespace halvorn {
@@ -117,19 +118,20 @@ void FreeFlyCamera::LookAround() {
 // ---- What moves by itself ----------------------------------------------------------------------
 
 static void ShowToggle(Rect place, std::string_view text, Ref<Behaviour> behaviour) {
-  behaviour->SetEnabled(GUI::Toggle(place, behaviour->enabled(), text));
+  behaviour->SetEnabled(
+      GUI::Toggle(place, behaviour->enabled(), Localizer::Translate(text, "Motion")));
 }
 
 void FreeFlyCamera::OnGUI() {
   if (!target || !steers_) return;
-  GUI::Label({50, 50, 200, 20},
-             looksAround ? "W S  A D  Q E  Space C: fly    Shift: faster" : "Body");
+  GUI::Label({50, 50, 200, 20}, looksAround ? "W S  A D  Q E  Space C: fly    Shift: faster"
+                                            : Localizer::Translate("Body", "Motion"));
   if (const auto animation = target->GetComponent<Animation>())
     ShowToggle({50, 70, 200, 20}, "Animation", animation);
 
   const auto chains = target->GetComponents<SpringBoneChain>();
   if (chains.size() < 3) return;
-  GUI::Label({50, 100, 200, 20}, "Loose parts");
+  GUI::Label({50, 100, 200, 20}, Localizer::Translate("Loose parts", "Motion"));
   ShowToggle({50, 120, 100, 20}, "First pair", chains[0]);
   chains[1]->SetEnabled(chains[0]->enabled());
   ShowToggle({50, 140, 100, 20}, "Third", chains[2]);
