@@ -67,11 +67,16 @@ void SelectableElement::ApplyState(SelectionState state, bool instant) {
     SetHighlightSprite();
   } else if (state == SelectionState::Pressed) {
     colour = colors.pressedColor;
-    lastCueTime = 0;  // what it opens has its own sound
+    lastCueTime = 0;  // letting go of it is no step
     SetNormalSprite();
   }
   for (Graphic& graphic : Alive(graphics_))
     graphic.CrossFadeColor(colour, instant ? 0 : colors.fadeDuration);
+}
+
+void SelectableElement::OnPointerClick(const PointerEventData& event) {
+  lastCueTime = 0;  // what it opens has its own sound
+  Button::OnPointerClick(event);
 }
 
 void SelectableElement::SetHighlightSprite() { ShowHighlight(true); }

@@ -23,6 +23,7 @@ class SelectableElement : public Button {
   /// Looks for the graphics beside it; again after there are others.
   void Initialise();
   void ApplyState(SelectionState state, bool instant) override;
+  void OnPointerClick(const PointerEventData& event) override;
 
   /// As if the pointer came to it.
   static void SelectWithCue(SelectableElement& element);

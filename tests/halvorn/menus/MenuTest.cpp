@@ -6,6 +6,7 @@
 #include <set>
 
 #include "engine/World.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
 #include "engine/base/Language.h"
@@ -696,6 +697,15 @@ TEST_F(Menu, LeavesNoGapBetweenRowsWhereAClickDoesNothing) {
     expectNoGap();
     Press(KeyCode::Escape);
   }
+}
+
+TEST_F(Menu, MakesOneSoundWhenAClickOpensAPage) {
+  const auto corners = RectTransform::Of(*MenuPage::CurrentPage()->elements[2])->WorldCorners();
+  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  world.Run(0.3f);
+  const SoundCapture sounds;
+  Press(KeyCode::Mouse0);
+  EXPECT_THAT(sounds.Events(), ElementsAre("Menu_Open"));
 }
 
 TEST_F(Menu, TellsWhoMadeItUntilHeClicksBack) {
