@@ -154,6 +154,17 @@ TEST(MotionPage, LetsWhoFliesTheKiteClickItsSwitches) {
   EXPECT_FALSE(FrameworkUtility::CursorLocked());
 }
 
+TEST(MotionPage, LetsTheKiteFlyAboveTheFloor) {
+  World world;
+  SceneManager::LoadSceneNow("motion");
+  InputEvents::Press(KeyCode::I);
+  InputEvents::Press(KeyCode::W);
+  world.Run(12);
+  const Vector3 kite = (*SelectionToggle::current)->transform->Parent()->Position();
+  EXPECT_GT(kite.z, 30);
+  EXPECT_GT(kite.y, 2);
+}
+
 TEST(MotionPage, NamesAControllersButtonsToWhoHoldsOne) {
   World world;
   SceneManager::LoadSceneNow("motion");
