@@ -328,21 +328,21 @@ ENUM(ContentEntryDefinition::Goal, Clear, Spare, First)
 DESCRIBE(ContentEntryDefinition,
          FIELDS(mode, counted, countFraction, comboMode, comboWindow, typeFactors))
 
-static int ItemsLeft(const std::string& nameKey, const WorldItem* except = nullptr) {
-  return std::count_if(ItemsLeft().begin(), ItemsLeft().end(), [&](const auto& item) {
-    return item && item.Get() != except && item->nameKey == nameKey;
-  });
+static int ItemsLeft(const std::string& nameKey) {
+  return std::count_if(ItemsLeft().begin(), ItemsLeft().end(),
+                       [&](const auto& item) { return item && item->nameKey == nameKey; });
+}
+
+static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
+  const auto& items = LevelManager::Instance()->ItemsOf(kind);
+  return std::any_of(items.begin(), items.end(),
+                     [&](const auto& item) { return item && item.Get() != besides; });
 }
 
 /// Its double is taken in its place, or something will rebuild it.
 static bool MayReturn(const WorldItem& item) {
-  const auto isThereAnother = [&](WorldItemKind kind) {
-    const auto& items = LevelManager::Instance()->ItemsOf(kind);
-    return std::any_of(items.begin(), items.end(),
-                       [&](const auto& other) { return other && other.Get() != &item; });
-  };
-  return isThereAnother(WorldItemKind::Restorer) ||
-         (item.kind != WorldItemKind::Substitute && isThereAnother(WorldItemKind::Substitute));
+  return IsThere(WorldItemKind::Restorer, &item) ||
+         (item.kind != WorldItemKind::Substitute && IsThere(WorldItemKind::Substitute, &item));
 }
 
 std::string ContentEntryDefinition::Title() const {
@@ -408,14 +408,21 @@ void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) 
       if (isPicked && IsHisDeed(broken.containerSwitch.Get())) goal.Fail();
       return;
     case Clear:
-      if (!MayReturn(broken) && ItemsLeft(goal.pickedEntry.nameKey, &broken) == 0) goal.Complete();
+      return;  // the last one may also be a double that was taken in another thing's place
   }
+}
+
+bool ContentEntryDefinition::IsCleared(const RunModifier& goal) const {
+  return IsAboutOneKind() && mode == Clear && ItemsLeft(goal.pickedEntry.nameKey) == 0;
+}
+
+void ContentEntryDefinition::OnTimePassed(RunModifier& goal) const {
+  if (IsCleared(goal) && !IsThere(WorldItemKind::Restorer)) goal.Complete();
 }
 
 bool ContentEntryDefinition::Judge(const RunModifier& goal) const {
   if (counted) return std::ssize(ItemsLeft()) >= goal.targetCount;
-  if (IsAboutOneKind() && mode == Clear) return ItemsLeft(goal.pickedEntry.nameKey) == 0;
-  return completeAtLevelEnd;
+  return IsCleared(goal) || completeAtLevelEnd;
 }
 
 // ---- What one holds ----------------------------------------------------------------------------

@@ -237,7 +237,11 @@ class ContentEntryDefinition : public RunModifierDefinition {
   void Write(RunModifier& goal, const ContentRoller& choice) const override;
   std::string Progress(const RunModifier& goal) const override;
   void OnItem(RunModifier& goal, const WorldItem& broken) const override;
+  void OnTimePassed(RunModifier& goal) const override;
   bool Judge(const RunModifier& goal) const override;
+
+ private:
+  bool IsCleared(const RunModifier& goal) const;
 
   TYPE(ContentEntryDefinition, RunModifierDefinition)
 };

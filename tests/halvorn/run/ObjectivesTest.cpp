@@ -114,6 +114,15 @@ struct Objective : Arena {
     items[0]->GetComponent<WorldItem>()->respawnPrefab = Resources::Load<GameObject>("props/bell");
     ShootBells();
   }
+  /// As doubles are, when he takes something else.
+  void SeeBellsGo() {
+    for (const auto& bell : {items[0], items[1]}) {
+      EXPECT_TRUE(choice.modifiers[0].IsPending());
+      bell->GetComponent<WorldItem>()->Consume();
+      world.Run(0.1f);
+    }
+    EXPECT_TRUE(choice.modifiers[0].IsAchieved());
+  }
   void ShootSun() { Shoot(items[2]); }
   void ShootAll() { ShootBells(), ShootSun(); }
   void StandInFire() {
@@ -284,6 +293,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"few-keys", PLAY(OpenSeals), false},
       {"cleared", PLAY(ShootBells), true},
       {"cleared", PLAY(ShootBell), false},
+      {"cleared", PLAY(SeeBellsGo), true},
       {"cleared", PLAY(ShootBellsBesideADouble), false},
       {"spared", PLAY(ShootSun), true},
       {"spared", PLAY(ShootBell), false},
