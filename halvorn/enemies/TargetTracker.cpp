@@ -42,7 +42,9 @@ void TargetTracker::OnEnable() {
   if (ownBody && ownBody->isStunned) ownBody->SwitchPart(*this, true);  // when that is over
 }
 
-void TargetTracker::OnDestroy() {
+void TargetTracker::OnDestroy() { StopCounting(); }
+
+void TargetTracker::StopCounting() {
   const auto level = LevelManager::Instance();
   if (!level) return;
   for (auto* list : {&level->trackers, &level->kindZeroTrackers, &level->kindOneTrackers})

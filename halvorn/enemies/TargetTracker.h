@@ -44,6 +44,7 @@ class TargetTracker : public StunPart {
   /// Whoever made himself heard is its target now, unless he is the player and safe.
   void SetTarget(Ref<StunnableBody> source);
   void ClearTarget() { target = {}; }
+  void StopCounting();             ///< the level counts it no longer among those that are left
   Vector3 TargetPoint() const;     ///< what of its target it looks and aims at
   Vector3 TargetVelocity() const;  ///< over the ground, metres a second; of the player alone
 

@@ -19,6 +19,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/enemies/ActorTuning.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/great/DissolveOnDeath.h"
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
@@ -192,6 +193,8 @@ void EnemyBase::Die() {
   if (!deathSound.empty()) SoundEventManager::PostEvent(deathSound);
   if (currentPart_) currentPart_->End();
   HideIndicators(true);
+  if (const auto eyes = GetComponent<TargetTracker>())
+    eyes->StopCounting();  // though it still falls
   const bool othersFight =
       std::any_of(liveEnemies_->begin(), liveEnemies_->end(),
                   [](const Ref<EnemyBase>& other) { return other && !other->dead_; });

@@ -69,6 +69,7 @@ struct Great : Arena, testing::WithParamInterface<GreatKind> {
       if (body && machine) body->TakeDamage(points);
   }
   void ExpectThatItPaysBeforeTheLevelEnds() {
+    EXPECT_EQ(level->MachinesLeft(), 0) << "nobody looks for what falls";
     float paid = 0, over = 0;
     for (float now = 0; now < 15 && over == 0; now += 1 / 30.f) {
       Step();
