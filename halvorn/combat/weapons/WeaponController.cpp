@@ -165,6 +165,7 @@ static void Mirror(Transform& point) {
 void WeaponController::PutModelAway() {
   const auto old = std::exchange(model_, {});
   if (!old) return;
+  if (thrown_) thrown_->transform->SetParent(old->transform);  // or it would pull him once more
   const auto blade = old->GetComponent<FirstPersonWeaponRig>();
   blade ? blade->SetEnabled(false) : old->gameObject->SetActive(false);
   old->transform->SetParent({});  // it only goes at the end of the frame

@@ -171,11 +171,16 @@ TEST_F(ThrownWeapon, DrawsNobodyOnWhoHasWon) {
 }
 
 TEST_F(ThrownWeapon, VanishesWithTheHandThatHasThrownIt) {
+  Box({0, 10, 31}, {20, 20, 2});
   Take("weapons/swallow");
+  Aim({0, 10, 30});
   Fire(0.05f);
-  world.Run(0.1f);
+  world.Run(0.8f);
+  const float speed = player->motor->Velocity().z;
+  EXPECT_GT(speed, 5);
   Take("weapons/finch");
-  world.Run(0.2f);
+  world.Run(0.1f);
+  EXPECT_LT(player->motor->Velocity().z, speed) << "nothing pulls him any more";
   EXPECT_FALSE(Object::FindObjectOfType<ReturningThrownWeapon>());
 }
 
