@@ -120,9 +120,16 @@ void AnimatedEntryScreen::Update() {
   }
 }
 
+void AnimatedEntryScreen::ShowNextEntry() {
+  Choose();
+  state_ = State::Waiting;
+  nextTime_ = Time::time + showDelay;
+  CentreOnLevel();
+}
+
 /// The place or one of its things, whichever the player hasn't met; a great machine before all
 /// others.
-void AnimatedEntryScreen::ShowNextEntry() {
+void AnimatedEntryScreen::Choose() {
   const auto captions = FirstEncounterTracker::Instance();
   std::vector<Entry> pending;
   const auto choice = LevelManager::Instance()->levelChoice;
@@ -141,15 +148,13 @@ void AnimatedEntryScreen::ShowNextEntry() {
     pending.push_back({caption, &item});
   }
   chosen_ = pending.empty() ? Entry() : pending[looks_.Range(0, static_cast<int>(pending.size()))];
-  state_ = State::Waiting;
-  nextTime_ = Time::time + showDelay;
-  CentreOnLevel();
 }
 
 /// It waits for a quiet moment, and so does what is new; only a great machine is told of at once.
 void AnimatedEntryScreen::Begin() {
   if (Time::time <= nextTime_) return;
   showDelay = 0;
+  if (chosen_.caption && !chosen_.item) Choose();  // a thing may have been broken meanwhile
   const auto captions = OverlayCaptionPanel::Instance();
   const bool isBusy = IsAttacked() || (chosen_.caption && captions && captions->IsOverlayActive());
   if (!isBusy || (chosen_.item && chosen_.item->IsGreatMachine()))

@@ -63,6 +63,7 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
   void OnLevelReady() { levelReady_ = true; }
   void OnEncounterKey(const std::string& key);
   bool HasArrived() const;
+  void Choose();
   void Begin();
   void PopIn();
   void PopOut();

@@ -11,6 +11,7 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/world/items/ItemProps.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -93,6 +94,20 @@ TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
   EXPECT_FALSE(card->IsShown());
   world.Run(5);
   EXPECT_FALSE(card->IsShown()) << "once is enough";
+}
+
+TEST_F(Map, OfANewLevelTellsOfNothingThatIsGone) {
+  const auto card = world.Spawn("hud/entry-card")->GetComponent<AnimatedEntryScreen>();
+  const auto panel = world.Create<OverlayCaptionPanel>();
+  world.Create<FirstEncounterTracker>();
+  const auto thing = world.Spawn("props/double")->GetComponent<WorldItem>();
+  player->GetComponent<PlayerDamageHandler>()->lastHitTime = Time::time;
+  card->ShowNextEntry();
+  world.Run(1);
+  thing->Consume();  // in the place of another one
+  world.Run(2.5f);
+  EXPECT_TRUE(card->IsShown());
+  EXPECT_FALSE(panel->sequence) << panel->sequence->Name();
 }
 
 TEST_F(Map, ShowsHallsOnOtherStoreys) {
