@@ -257,7 +257,8 @@ void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) cons
   link.spawnPoint = std::exchange(substitute.spawnPoint, spawnPoint);  // its own is free now
   substitute.Consume();
   if (substitute.hudIcon) substitute.hudIcon->Dismiss();
-  FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemReplaced);
+  if (const auto captions = FirstEncounterTracker::Instance())  // after what is being told of it
+    captions->ShowOnce(CaptionSettings::Instance()->itemReplaced);
   if (!LevelAlertManager::SpawnFromRecord(link, true)) return;
   ShowNotice(Format(Localizer::Translate("{0} is back", kHudTexts), GetLocalizedName()),
              kLongNoticeTime);

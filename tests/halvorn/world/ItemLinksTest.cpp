@@ -9,8 +9,12 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemRestorer.h"
@@ -175,6 +179,22 @@ TEST_F(ItemLinks, StandInNothingThatIsLeftOfOthers) {
   carousel->GetComponent<ItemShuffler>()->Shuffle();
   world.Step();
   EXPECT_EQ(count("Foot"), 0);
+}
+
+TEST_F(ItemLinks, ExplainADoubleThoughTheLiftStillTellsOfWhatItReplaced) {
+  world.Create<SaveManager>();
+  const auto panel = world.Create<OverlayCaptionPanel>();
+  world.Create<FirstEncounterTracker>();
+  const auto bell = Put("props/bell", 0);
+  Put("props/double", 40);
+  world.Run(0.2f);
+  bell->mainBody->TakeDamage(0.1f);
+  ASSERT_TRUE(panel->sequence);
+  EXPECT_EQ(panel->sequence->Name(), "met-bell");
+  bell->mainBody->Kill();
+  const auto explains = [&] { return panel->sequence && panel->sequence->Name() == "replaced"; };
+  for (int second = 0; second < 15 && !explains(); ++second) world.Run(1);
+  EXPECT_TRUE(explains());
 }
 
 TEST_F(ItemLinks, AppearOnNobody) {
