@@ -274,6 +274,7 @@ void WorldItem::AnnounceRemaining() const {
     ShowNotice(Format(Localizer::Translate("{0} left: {1}", kHudTexts), GetLocalizedName(), left));
   const auto captions = FirstEncounterTracker::Instance();
   if (!captions || (waitForLastOfKind && left > 0)) return;
+  if (IsGreatMachine()) return;  // how to fight it comes too late
   for (const auto& caption : firstEncounterSet)
     if (captions->ShowOnce(caption)) return;
 }
