@@ -217,6 +217,9 @@ void WorldItem::Collect() {
   TellOthers();
   if (spawnPoint) spawnPoint->remains = std::move(remains_);
   AnnounceRemaining();
+  // At last: while the lift speaks, only the latest of what it is to tell next waits.
+  if (const auto captions = FirstEncounterTracker::Instance(); captions && substitute)
+    captions->ShowOnce(CaptionSettings::Instance()->itemReplaced);
   if (const auto alerts = LevelAlertManager::Instance()) alerts->UpdateIndicatorFlags();
   DropBonus();
   Destroy(gameObject);
@@ -257,8 +260,6 @@ void WorldItem::TakePlaceOf(WorldItem& substitute, CollectedItemLink& link) cons
   link.spawnPoint = std::exchange(substitute.spawnPoint, spawnPoint);  // its own is free now
   substitute.Consume();
   if (substitute.hudIcon) substitute.hudIcon->Dismiss();
-  if (const auto captions = FirstEncounterTracker::Instance())  // after what is being told of it
-    captions->ShowOnce(CaptionSettings::Instance()->itemReplaced);
   if (!LevelAlertManager::SpawnFromRecord(link, true)) return;
   ShowNotice(Format(Localizer::Translate("{0} is back", kHudTexts), GetLocalizedName()),
              kLongNoticeTime);

@@ -181,20 +181,21 @@ TEST_F(ItemLinks, StandInNothingThatIsLeftOfOthers) {
   EXPECT_EQ(count("Foot"), 0);
 }
 
-TEST_F(ItemLinks, ExplainADoubleThoughTheLiftStillTellsOfWhatItReplaced) {
+TEST_F(ItemLinks, ExplainADoubleThoughTheLiftStillTellsOfSomethingElse) {
   world.Create<SaveManager>();
   const auto panel = world.Create<OverlayCaptionPanel>();
-  world.Create<FirstEncounterTracker>();
-  const auto bell = Put("props/bell", 0);
-  Put("props/double", 40);
-  world.Run(0.2f);
-  bell->mainBody->TakeDamage(0.1f);
-  ASSERT_TRUE(panel->sequence);
-  EXPECT_EQ(panel->sequence->Name(), "met-bell");
-  bell->mainBody->Kill();
+  const auto captions = world.Create<FirstEncounterTracker>();
   const auto explains = [&] { return panel->sequence && panel->sequence->Name() == "replaced"; };
-  for (int second = 0; second < 15 && !explains(); ++second) world.Run(1);
-  EXPECT_TRUE(explains());
+  for (const char* told : {"captions/met-bell", "captions/introduction-alarm"}) {
+    SaveManager::Instance()->profile = {};
+    captions->Show(Resources::Load<CaptionSequence>(told), false, true);
+    const auto bell = Put("props/bell", 0);
+    Put("props/double", 40);
+    world.Run(0.2f);
+    bell->mainBody->Kill();
+    for (int second = 0; second < 15 && !explains(); ++second) world.Run(1);
+    EXPECT_TRUE(explains()) << "after " << told;
+  }
 }
 
 TEST_F(ItemLinks, AppearOnNobody) {
