@@ -13,6 +13,7 @@
 #include "engine/ui/Gui.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
 #include "halvorn/effects/showcase/ShowcaseHands.h"
+#include "halvorn/platform/input/InputManager.h"
 
 namespace halvorn {
 
@@ -115,9 +116,11 @@ void ShowcaseCharacterInput::OnDrawGizmos() {
 void ShowcaseTrigger::Update() {
   const auto camera = Camera::main();
   if (!camera) return;
-  if (const RaycastHit hit =
-          Physics::Raycast(camera->ScreenPointToRay(Vector3(Input::mousePosition())), 500))
-    Aim(hit.point);
+  // A controller has no pointer: where the mouse lies by chance is nowhere to fire.
+  const Ray aim = InputManager::IsUsingJoystick()
+                      ? Ray{camera->transform->Position(), camera->transform->Forward()}
+                      : camera->ScreenPointToRay(Vector3(Input::mousePosition()));
+  if (const RaycastHit hit = Physics::Raycast(aim, 500)) Aim(hit.point);
   const auto show = fires ? EffectShowcaseManager::Instance() : nullptr;
   if (!firing_ && BeginsToFire()) {
     firing_ = true;
