@@ -124,12 +124,12 @@ static void ShowToggle(Rect place, std::string_view text, Ref<Behaviour> behavio
 
 void FreeFlyCamera::OnGUI() {
   if (!target || !steers_) return;
+  const auto chains = target->GetComponents<SpringBoneChain>();
+  if (!looksAround) GUI::Box({40, 46, 180, chains.size() < 3 ? 50.f : 120.f});
   GUI::Label({50, 50, 200, 20}, looksAround ? "W S  A D  Q E  Space C: fly    Shift: faster"
                                             : Localizer::Translate("Body", "Motion"));
   if (const auto animation = target->GetComponent<Animation>())
     ShowToggle({50, 70, 200, 20}, "Animation", animation);
-
-  const auto chains = target->GetComponents<SpringBoneChain>();
   if (chains.size() < 3) return;
   GUI::Label({50, 100, 200, 20}, Localizer::Translate("Loose parts", "Motion"));
   ShowToggle({50, 120, 100, 20}, "First pair", chains[0]);
