@@ -4,8 +4,8 @@
 
 namespace halvorn {
 
-ENUM(Layer::Number, Default, IgnoreRaycast, CapturedParts, Solid, SolidDetail, Obstacle, Breakable,
-     Deflector, DeflectedShot, Debris, PlayerBody, ThrownWeapon, Actor, HiddenSegment, Platform,
-     Shell, Player, FirstPerson)
+ENUM(Layer::Number, Default, IgnoreRaycast, CapturedParts, Solid, SolidDetail, Obstacle, Fringe,
+     Breakable, Deflector, DeflectedShot, Debris, PlayerBody, ThrownWeapon, Actor, HiddenSegment,
+     Platform, Shell, Player, FirstPerson)
 
 }  // namespace halvorn

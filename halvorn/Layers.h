@@ -16,6 +16,7 @@ struct Layer {
     Solid = 12,          ///< floors, walls and all that stands fast
     SolidDetail = 13,    ///< the same, but flying agents don't steer around it
     Obstacle = 14,       ///< stops beams; agents fly through
+    Fringe = 16,         ///< what sticks out of a machine: shots hit it, nothing touches it
     Breakable = 17,      ///< takes damage
     Deflector = 18,      ///< turns projectiles back
     DeflectedShot = 19,  ///< a projectile that was turned back
@@ -24,7 +25,7 @@ struct Layer {
     PlayerBody = 23,     ///< limbs of the player; off at death
     ThrownWeapon = 24,   ///< on its way out
     Actor = 25,          ///< enemies' bodies
-    HiddenSegment = 27,  ///< parts of machines that nothing meets but shots
+    HiddenSegment = 27,  ///< parts of great machines that aren't out yet
     Platform = 28,       ///< carries who stands on it
     Shell = 29,          ///< empty cases, which don't touch each other
     Player = 30,         ///< the capsule that walks and gets hit

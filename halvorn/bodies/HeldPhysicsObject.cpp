@@ -80,6 +80,7 @@ void HeldPhysicsObject::Measure() {
   size_ = 0.3f;
   middle_ = {};
   for (const Collider& collider : Alive(colliders_)) {
+    if (collider.gameObject->layer == Layer::Fringe) continue;
     const Bounds bounds = collider.WorldBounds();
     const float size = Mathf::Max(bounds.extents.x, bounds.extents.z);
     if (size <= size_) continue;

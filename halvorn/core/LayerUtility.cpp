@@ -19,8 +19,9 @@ void LayerUtility::IgnoreLayerPairs() {
   Physics::IgnoreLayerCollision(Layer::Deflector, Layer::Breakable);
   // Hooks from two hands would hold on to each other, and he would fly after them for ever.
   Physics::IgnoreLayerCollision(Layer::ThrownWeapon, Layer::ThrownWeapon);
-  for (int other = 0; other < Layers::kCount; ++other)
-    Physics::IgnoreLayerCollision(Layer::HiddenSegment, other);
+  for (const int untouched : {Layer::Fringe, Layer::HiddenSegment})
+    for (int other = 0; other < Layers::kCount; ++other)
+      Physics::IgnoreLayerCollision(untouched, other);
 }
 
 void LayerUtility::SetLayerRecursive(GameObject& object, int layer, bool recursive) {

@@ -8,8 +8,9 @@ namespace halvorn {
 inline constexpr LayerMask kFirmLayers = kSolidLayers | 1 << Layer::Platform;
 
 /// What whoever aims looks at: past the player's own fan.
-inline constexpr LayerMask kAimedLayers =
-    kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Breakable | 1 << Layer::Actor;
+inline constexpr LayerMask kAimedLayers = kFirmLayers | 1 << Layer::Obstacle |
+                                          1 << Layer::Breakable | 1 << Layer::Actor |
+                                          1 << Layer::Fringe;
 
 struct LayerMaskUtility {
   static constexpr bool ContainsLayer(LayerMask mask, int layer) { return mask.Contains(layer); }

@@ -10,6 +10,7 @@
 #include "engine/input/InputEvents.h"
 #include "engine/physics/Collider.h"
 #include "halvorn/Layers.h"
+#include "halvorn/core/LayerUtility.h"
 #include "halvorn/platform/input/ActionInputReader.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -33,6 +34,7 @@ namespace halvorn {
 class Arena : public testing::Test {
  protected:
   Arena() {
+    LayerUtility::IgnoreLayerPairs();  // as the game does when it starts
     Box({0, -0.5f, 0}, {200, 1, 200});
     world.Create<ActionInputReader>()->gameObject->AddComponent<InputManager>();
     world.Create<PauseController>();

@@ -21,7 +21,8 @@ TEST(Layers, HaveTheSameNamesInCodeAndContent) {
 
 /// A prefab inside another one doesn't take over its layer, and blades and beams meet only these.
 TEST(Layers, LetMachinesBeCut) {
-  constexpr LayerMask kCut = 1 << Layer::Actor | 1 << Layer::Breakable | 1 << Layer::HiddenSegment;
+  constexpr LayerMask kCut =
+      1 << Layer::Actor | 1 << Layer::Fringe | 1 << Layer::Breakable | 1 << Layer::HiddenSegment;
   World world;
   for (const char* folder : {"great", "enemies"})
     for (const auto& prefab : Resources::LoadAll<GameObject>(folder))

@@ -92,7 +92,8 @@ void Explosion::Detonate() {
     if (IsOccluded(collider)) continue;
     if (GameSettings::Debug().logDamage && IsShieldedInCone(collider))
       Log::Info(Text("A blast reaches ", collider.gameObject->Name(), " behind something"), this);
-    if (!isShielded) Push(collider, strength);
+    // Once each: what sticks out hangs on a body that is pushed itself.
+    if (!isShielded && collider.gameObject->layer != Layer::Fringe) Push(collider, strength);
     if (damage == 0) continue;  // it only pushes
     const auto health = HealthComponent::FindFor(&collider);
     if (!health) continue;
@@ -149,7 +150,8 @@ bool Explosion::IsOccluded(const Collider& collider) const {
   const auto isSeen = [&](Vector3 point) {
     for (const RaycastHit& hit : Physics::RaycastAll(centre, point - centre, radius + 1)) {
       if (hit.collider == Ref(&collider)) return true;
-      if (hit.collider->GetComponent<GuardedBody>()) continue;  // it hides behind its guards
+      if (hit.collider->GetComponent<GuardedBody>()) continue;         // it hides behind its guards
+      if (hit.collider->gameObject->layer == Layer::Fringe) continue;  // full of gaps
       if (!kNoCover.Contains(hit.collider->gameObject->layer) ||
           hit.collider->transform->Root() == collider.transform->Root())
         return false;

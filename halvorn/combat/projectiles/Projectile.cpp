@@ -448,11 +448,11 @@ void Projectile::Spiral(float seconds) {
 /// the last frame, or stands right at the muzzle, is hit. Who came quickly has passed it already,
 /// and is in its wake.
 RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const {
-  constexpr LayerMask kBodies = 1 << Layer::Actor | 1 << Layer::Breakable | 1 << Layer::Player;
   constexpr LayerMask kInTheWay = ~(1 << Layer::IgnoreRaycast | 1 << Layer::Debris |
                                     1 << Layer::ThrownWeapon | 1 << Layer::Shell) &
                                   ~(1u << Layer::FirstPerson);
-  constexpr LayerMask kOthers = 1 << Layer::Actor | 1 << Layer::Breakable;
+  constexpr LayerMask kOthers = 1 << Layer::Actor | 1 << Layer::Fringe | 1 << Layer::Breakable;
+  constexpr LayerMask kBodies = kOthers | 1 << Layer::Player;
   const LayerMask bodies = wake == Vector3::Zero ? kBodies : kOthers;
   for (const auto& body : Physics::OverlapCapsule(place, place - wake, radius, bodies)) {
     if (body->transform->Root() == flight_.passedRoot ||

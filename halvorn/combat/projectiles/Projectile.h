@@ -200,6 +200,7 @@ class Projectile : public Behaviour, public PoolHooks {
   bool EndsAt(const Touch& touch) const;
   After Judge(const Touch& touch, Struck struck, Grip grip);
   bool HasJustLeft(const Touch& touch) const;
+  bool HasPassed(const Touch& touch) const;
   After BounceOff(const Touch& touch);
   void LeaveTraces(const Touch& touch, Struck struck, Grip grip, After after);
   void LeaveMark(const Touch& touch) const;

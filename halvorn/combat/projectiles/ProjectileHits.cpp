@@ -191,12 +191,21 @@ static bool IsSurface(const Collider& collider) {
   return LayerRules::IsReservedLayer(collider.gameObject->layer);
 }
 
+/// Whether it has gone through another part of the same body.
+bool Projectile::HasPassed(const Touch& touch) const {
+  const auto body = touch.object.GetComponentInParent<DamageableBody>();
+  return body && std::ranges::any_of(flight_.passed, [&](const Ref<Collider>& part) {
+           return part && part->GetComponentInParent<DamageableBody>() == body;
+         });
+}
+
 Projectile::Struck Projectile::Strike(const Touch& touch) {
   const WeaponItem& weapon = *weapon_;
   if (weapon.endOnSurfaces && IsSurface(touch.collider)) return Struck::Thing;
   if (weapon.hitMask && !weapon.hitMask.Contains(touch.object.layer)) return Struck::Unmeant;
   if (std::count(flight_.stops.begin(), flight_.stops.end(), Ref(&touch.collider)))
     return Struck::Thing;
+  if (HasPassed(touch)) return Struck::Unmeant;
   weapon.Push(touch.collider, touch.normal * -1, touch.point);
   return Hurt(touch);
 }

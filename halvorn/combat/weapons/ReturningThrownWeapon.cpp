@@ -100,7 +100,7 @@ void ReturningThrownWeapon::Fly(float seconds) {
   if (Vector3::Distance(transform->Position(), OwnerPosition()) > maxDistance) Recall();
 }
 
-constexpr LayerMask kCut = 1 << Layer::Breakable | 1 << Layer::Actor;
+constexpr LayerMask kCut = 1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Fringe;
 
 /// The first thing on its way that it neither cuts nor pushes aside.
 RaycastHit ReturningThrownWeapon::FindHold(float length) const {
@@ -108,7 +108,7 @@ RaycastHit ReturningThrownWeapon::FindHold(float length) const {
       Physics::kDefaultRaycastLayers &
       ~(1u << Layer::Player | 1u << Layer::PlayerBody | 1u << Layer::FirstPerson |
         1u << Layer::ThrownWeapon | 1u << Layer::Shell | 1u << Layer::Debris |
-        1u << Layer::DeflectedShot | 1u << Layer::HiddenSegment);
+        1u << Layer::DeflectedShot | 1u << Layer::HiddenSegment | 1u << Layer::Fringe);
   RaycastHit nearest;
   for (const RaycastHit& hit :
        Physics::RaycastAll(transform->Position(), direction_, length, kHolds)) {

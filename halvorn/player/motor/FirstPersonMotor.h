@@ -81,9 +81,10 @@ class FirstPersonMotor : public FrameworkBehaviour {
   /// What the body's probes see: all but what is his own, such as the fan that he may hold out,
   /// flies out of weapons or is held apart.
   static constexpr LayerMask kCollisionMask =
-      ~(1u << Layer::IgnoreRaycast | 1u << Layer::Deflector | 1u << Layer::DeflectedShot |
-        1u << Layer::Debris | 1u << Layer::PlayerBody | 1u << Layer::ThrownWeapon |
-        1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::Player);
+      ~(1u << Layer::IgnoreRaycast | 1u << Layer::Fringe | 1u << Layer::Deflector |
+        1u << Layer::DeflectedShot | 1u << Layer::Debris | 1u << Layer::PlayerBody |
+        1u << Layer::ThrownWeapon | 1u << Layer::HiddenSegment | 1u << Layer::Shell |
+        1u << Layer::Player);
 
   /// Puts the body somewhere else, without any motion being inferred from it. Whoever hangs from a
   /// ledge lets go.

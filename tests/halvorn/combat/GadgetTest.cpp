@@ -16,7 +16,6 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ChargeDisc.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
-#include "halvorn/core/LayerUtility.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/film/ViewEffects.h"
@@ -190,7 +189,6 @@ TEST_F(Gadget, FliesAheadOfWhoRunsAfterIt) {
 }
 
 TEST_F(Gadget, FliesThroughNoThinWall) {
-  LayerUtility::IgnoreLayerPairs();
   Box({0, 5, 10}, {30, 10, 0.2f});
   player->motor->SetPosition({0, 0.1f, 8});
   Walk(1);
@@ -369,7 +367,6 @@ TEST_F(Gadget, CallsMachinesAndBursts) {
 }
 
 TEST_F(Gadget, TakesThePlayerToWhereItLies) {
-  LayerUtility::IgnoreLayerPairs();  // as the game does when it starts
   Take("gadgets/flea");
   Aim({0, 12, 14});
   Box({0, 1.5f, 8}, {20, 3, 0.2f});
@@ -383,7 +380,6 @@ TEST_F(Gadget, TakesThePlayerToWhereItLies) {
 }
 
 TEST_F(Gadget, TakesNobodyThroughACeiling) {
-  LayerUtility::IgnoreLayerPairs();
   Take("gadgets/flea");
   Box({0, 5.2f, 10}, {30, 0.4f, 30});
   Aim({0, 8, 4});

@@ -9,7 +9,6 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
-#include "halvorn/core/LayerUtility.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -222,7 +221,6 @@ TEST_F(Pickups, FallOnWhenWhatTheyLieOnBreaks) {
 }
 
 TEST_F(Pickups, HideNoFightAsTheyFlyToHim) {
-  LayerUtility::IgnoreLayerPairs();  // as the game does when it starts: he can't take them at once
   const auto coins =
       world.Spawn("props/spill", {0, 1.6f, 2})->GetComponentsInChildren<PlayerMagnet>();
   ASSERT_EQ(coins.size(), 3u);

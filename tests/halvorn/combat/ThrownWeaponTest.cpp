@@ -5,7 +5,6 @@
 #include "halvorn/combat/projectiles/AttachedPushForce.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
-#include "halvorn/core/LayerUtility.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
@@ -203,7 +202,6 @@ TEST_F(ThrownWeapon, PullsAlongAThreadAsLongAsItIsHeld) {
 
 /// Two that met on their way drew him up for ever.
 TEST_F(ThrownWeapon, HooksTheWallWithBothHands) {
-  LayerUtility::IgnoreLayerPairs();  // as the game does when it starts
   Box({0, 10, 30}, {60, 20, 1});
   Take("weapons/spider");
   player->GetEquipSlot(1)->Equip(Resources::Load<WeaponItem>("weapons/spider"));

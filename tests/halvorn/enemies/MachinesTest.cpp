@@ -15,6 +15,7 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/WeaponShooter.h"
 #include "halvorn/effects/movers/ScalePulseSequence.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
@@ -161,6 +162,28 @@ TEST_F(Machines, ADartSpinsUpAndFliesPastWhoStepsAside) {
   player->transform->SetPosition({6, 0, 0});
   Until([&] { return !dart->IsCharging(); });
   EXPECT_FALSE(IsHurt());
+}
+
+/// Shots flew through its ring and the gap inside: most of what one sees of it. And what goes
+/// through it meets its body, too.
+TEST_F(Machines, ADartIsHurtOnceWhereverAShotMeetsIt) {
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 1.8f, 6});
+  dart->SetEnabled(false);
+  dart->GetComponent<Rigidbody>()->SetKinematic(true);
+  const auto body = dart->GetComponent<DamageableBody>();
+  const auto hand = player->GetEquipSlot(0);
+  for (const char* name : {"finch", "falcon", "oxpecker", "hoopoe"}) {
+    const auto weapon = Resources::Load<WeaponItem>(Text("weapons/", name));
+    hand->Equip(weapon);
+    world.Run(0.5f);
+    for (const float aside : {0.f, 0.7f, 0.87f}) {
+      Aim(dart->transform->TransformPoint({aside, 0, -0.35f}));
+      body->health = body->maxHealth = 100;
+      Fire(0.05f);
+      world.Run(1.2f);
+      EXPECT_NEAR(body->health, 100 - weapon->damage, 0.01f) << name << " " << aside;
+    }
+  }
 }
 
 /// However fast it went aside before.
