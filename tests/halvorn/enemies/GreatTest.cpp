@@ -101,6 +101,9 @@ TEST_P(Great, FightsThroughAllPhasesFromItsAnnouncementToItsReward) {
   }
   EXPECT_TRUE(machine->IsDead()) << machine->HealthFraction();
   EXPECT_GE(parts.size(), 4u);
+  const auto called = level->kindOneTrackers;  // by the serpent; they fight on
+  for (const auto& other : called) other->GetComponent<DamageableBody>()->Kill();
+  Step();
   ExpectThatItPaysBeforeTheLevelEnds();
 }
 
