@@ -231,6 +231,7 @@ void Wanderer::FlyTo(const InteractableDevice& exit) {
 
 void Wanderer::Fly() {
   errand_.until += Time::deltaTime;  // it is a long way
+  if (Time::time < struggleUntil_) return;
   const Vector3 way = way_.front() - Feet();
   constexpr float kNear = 3.5f;  // there may be an edge beside it
   if (way.Magnitude() < kNear) {
@@ -244,6 +245,7 @@ void Wanderer::Fly() {
   hands_.Hold(KeyCode::Space, rise > 0.5f);
   hands_.Hold(KeyCode::C, rise < -0.5f);
   OpenSeal();
+  Struggle();  // the lift may hang in his way
 }
 
 void Wanderer::OpenSeal() {
