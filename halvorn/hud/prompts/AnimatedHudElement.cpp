@@ -11,6 +11,7 @@
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/menus/kit/KitReturn.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -70,7 +71,7 @@ void AnimatedHudElement::Update() {
   if (target) target->hidden = !CanGoBack() || !KitReturn::IsPossible();
   if (stage_ == Stage::Waiting) return;
   const auto fader = HudManager::Instance()->screenFader;
-  if (LevelManager::IsLevelOver()) {  // he has given up on the way
+  if (SaveManager::Run().runOver) {  // he has given up on the way
     if (std::exchange(isDark_, false)) fader->BeginFade();
     stage_ = Stage::Waiting;
     return;

@@ -21,6 +21,7 @@
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "tests/halvorn/Run.h"
 
@@ -145,6 +146,16 @@ TEST_F(WayBack, GivesHisCoinsBackHoweverHeCameToTakeTheKit) {
   GoBack();
   EXPECT_EQ(Profile().currency, kPurse);
   EXPECT_FALSE(Resources::Load<ContentCatalog>("characters/Fencer")->IsOwned());
+}
+
+TEST_F(WayBack, EndsWhereHeGivesUpOnIt) {
+  Choose("Fencer");
+  LevelManager::Instance()->stage = LevelManager::Stage::Planned;
+  AnimatedHudElement::Instance()->Use();
+  world.Run(0.2f);
+  Player().damageHandler->EndRunWithoutDeath();
+  world.Run(3);
+  EXPECT_TRUE(Player().runMode) << "he sat at the base again before he read that the run is over";
 }
 
 TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
