@@ -423,12 +423,13 @@ TEST_F(Machines, ADartFindsItsWayRoundAWall) {
   EXPECT_LT(dart->transform->Position().z, 26);
 }
 
-/// Shots went through the upper third of a Runner and through its sides, and past a Lantern as it
-/// drifted.
+/// Shots went through the upper third of a Runner and through its sides, past a Lantern as it
+/// drifted, and through the halves of a Lid while it is open.
 TEST_F(Machines, AreHitWhereTheirBodyIsSeen) {
   player->noiseSuppressed = true;
   for (const auto& [prefab, name] :
-       {std::pair{"enemies/runner/runner", "Body"}, std::pair{"enemies/lantern/lantern", "Hub"}}) {
+       {std::pair{"enemies/runner/runner", "Body"}, std::pair{"enemies/lantern/lantern", "Hub"},
+        std::pair{"enemies/lid/lid", "Shell"}}) {
     const auto machine = Meet(prefab, {0, 0, 20});
     world.Run(0.5f);
     const Vector3 place = machine->transform->Position(), eye = place + Vector3(0, 1.6f, -8);
@@ -440,7 +441,7 @@ TEST_F(Machines, AreHitWhereTheirBodyIsSeen) {
         const SeenSurface surface = shape.Find(eye, way * 2);
         if (!surface || surface.on->Name() != name) continue;
         ++seen;
-        hit += bool(Physics::Raycast(eye, way, 16, 1 << Layer::Actor));
+        hit += bool(Physics::Raycast(eye, way, 16, 1 << Layer::Actor | 1 << Layer::Fringe));
       }
     EXPECT_GT(seen, 100) << prefab;
     EXPECT_GT(hit, 0.85f * seen) << prefab;
