@@ -101,6 +101,8 @@ void WeaponController::PlaceDevice(StatModifierDefinition& gadget) {
        {Vector3::Lerp(place, ahead, 0.5f), ahead, nearer(0.25f), nearer(0.5f)})
     if (Physics::CheckSphere(place, kWide, kFirmLayers)) place = freer;
   const auto device = Instantiate(gadget.devicePrefab, place, eye.Rotation());
+  if (gadget.runsHudEffect)  // what works on him ends with him, at the latest after the level
+    device->transform->SetParent(player.transform);
   // He stands right before a wall, and would press it through.
   SceneObjectUtility::IgnoreCollisions(device, player.gameObject);
   if (const auto body = device->GetComponent<Rigidbody>())

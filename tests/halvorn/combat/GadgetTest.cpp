@@ -265,6 +265,15 @@ TEST_F(Gadget, HidesWhoDoesNotFire) {
   EXPECT_FALSE(player->noiseSuppressed);
 }
 
+/// A new player takes his place after each level, and would see the board through its wings.
+TEST_F(Gadget, HidesNobodyWhoComesAfterHim) {
+  Take("gadgets/moth");
+  Use();
+  ASSERT_EQ(Count<ViewEffects>(), 1);
+  Object::DestroyImmediate(player->gameObject);
+  EXPECT_EQ(Count<ViewEffects>(), 0);
+}
+
 TEST_F(Gadget, LetsNobodyHearWhomItHides) {
   const auto machine = world.Create<TargetTracker>({0, 1, -8});  // looks the other way
   machine->transform->SetRotation(Quaternion::Euler(0, 180, 0));
