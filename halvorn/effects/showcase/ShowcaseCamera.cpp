@@ -186,11 +186,13 @@ void ShowcaseCameraOrbit::OnGUI() {
     SetTimeScale(scale);
   if (GUI::Toggle(row(), highQuality, Say("High quality")) != highQuality)
     SetHighQuality(!highQuality);
-  if (GUI::Button(row(), Say("Back to where it was (R)"))) ResetView();
-  GUI::Label(row(),
-             Say(InputManager::IsUsingJoystick() ? "Right stick: turn, D-pad: choose"
-                                                 : "The mouse turns, with Shift nearer"),
-             {.fontSize = 12});
+  const bool usesPad = InputManager::IsUsingJoystick();
+  if (GUI::Button(row(), Say(usesPad ? "Back to where it was" : "Back to where it was (R)")))
+    ResetView();
+  GUI::Label(
+      row(),
+      Say(usesPad ? "Right stick: turn, D-pad: choose" : "The mouse turns, with Shift nearer"),
+      {.fontSize = 12});
   const auto group = Group();
   if (!group) return;
   if (GUI::Toggle(row(), groupMode == 0, Say("One by one")) && groupMode != 0) SelectGroup(0);
