@@ -337,6 +337,7 @@ void RunFlowController::Browse() {
 
 void RunFlowController::LeaveBoard() {
   if (selectedIndex_ >= 0) leftIndex_ = selectedIndex_;
+  RunResultsPresenter::MovePlayerToStandPoint();  // the lift has just taken its last step
   EndSequence();
   InputManager::BlockInputFor(0.1f);  // the press is used up
 }

@@ -227,6 +227,18 @@ TEST_F(Road, LeadsBackFromTheBoardWhoeverAsksBeforeTheLiftStands) {
   Until("he is back again", 4, [] { return !IsRiding(); });
 }
 
+/// The game may falter just as it comes to rest.
+TEST_F(Road, StandsOnTheFloorOfALiftThatHeKeptFromLeaving) {
+  const Transform& lift = *RunFlowController::Instance()->transform;
+  const float height = Player().transform->Position().y - lift.Position().y;
+  Hold(KeyCode::F, 0.1f);
+  Until("it leaves", 2, IsRiding);
+  Hold(KeyCode::Escape, 0.1f);
+  for (int i = 0; i < 30 && IsRiding(); ++i) world.Step(0.33f);
+  EXPECT_FALSE(IsRiding());
+  EXPECT_NEAR(Player().transform->Position().y - lift.Position().y, height, 0.05f);
+}
+
 TEST_F(Road, TurnsWithTheWayThatHeTakesOnTheMap) {
   Hold(KeyCode::F, 0.1f);
   Until("the ways are shown", 5, [] { return RunFlowController::Instance()->IsBrowsing(); });
