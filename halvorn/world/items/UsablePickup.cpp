@@ -44,9 +44,9 @@ void UsablePickup::Use() {
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->healed);
   HidePrompt();
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
-  const float amount = (difficulty ? *difficulty : DifficultyLevel()).pickupAmount;
-  life->Heal(amount);
-  HudManager::ShowLocalizedNotice(amount);
+  const float before = life->health;
+  life->Heal((difficulty ? *difficulty : DifficultyLevel()).pickupAmount);
+  HudManager::ShowLocalizedNotice(life->health - before);
   SoundLibrary::PlayPickUp(gameObject);
   if (const auto inventory = RunInventory::Instance())
     inventory->IncrementCounter(FindKind::Pickup);

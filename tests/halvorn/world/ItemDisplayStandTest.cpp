@@ -101,6 +101,10 @@ TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
   player->damageHandler->health = 5;
   healing->Use();
   EXPECT_EQ(player->damageHandler->health, 8);
+  LogCapture log;
+  player->damageHandler->health = player->damageHandler->maxHealth - 1;
+  world.Spawn("props/health")->GetComponent<UsablePickup>()->Use();
+  EXPECT_TRUE(log.Contains("Notice: +10")) << "he had no room for more";
   world.Run(0.3f);
   for (const auto& taken : {key->transform, healing->transform})
     for (const auto& part : taken->GetComponentsInChildren<MeshRenderer>())
