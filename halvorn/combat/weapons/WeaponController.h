@@ -177,6 +177,7 @@ class WeaponController : public Behaviour {
   void Touch();
   Ref<Projectile> SpawnAll(WeaponItem& weapon);
   Ref<GameObject> SpawnShot(WeaponItem& weapon, Vector3 start, Quaternion rotation);
+  float WidestStray() const;  ///< degrees to each side, if accuracy is 0
   Vector2 Stray(const WeaponItem& weapon, int index);
   void Sweep();
   void ShowMuzzleEffect(WeaponItem& weapon);

@@ -282,11 +282,15 @@ void WeaponController::Sweep() {
   if (std::fabs(sweep.y) > 1) sweepStep_.y = std::copysign(sweepStep_.y, -sweep.y);
 }
 
+float WeaponController::WidestStray() const {
+  return 12.5f * (1 - (ownerBody ? ownerBody->accuracyBonus : 0));
+}
+
 /// How far one of the shots leaves the aim, as pitch and yaw.
 Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
   const float fan = (index - (weapon.projectilesPerShot - 1) * 0.5f) * weapon.fanSpacing;
   const float width = (1 - Mathf::Clamp01(weapon.accuracy - spreadHeat_)) / 2;
-  const float degrees = 25 * (1 - (ownerBody ? ownerBody->accuracyBonus : 0));
+  const float degrees = 2 * WidestStray();
   const float pitch = Random::Range(-width, width), yaw = Random::Range(-width, width);
   if (weapon.sweepPattern) return sweep * (fan * degrees);
   const float pitchSide = MathHelpers::RandomMinusOneOrZero();

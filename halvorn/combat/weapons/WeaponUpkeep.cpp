@@ -61,8 +61,7 @@ void WeaponController::Update() {
       InputService::GetButtonDown(fireActionName))
     UseGadget();
   LetRipeShotGo();
-  constexpr float kStray = 12.5f;  // degrees to each side at full heat; see Stray
-  if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(kStray * spreadHeat_);
+  if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(WidestStray() * spreadHeat_);
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
   // After the button: who has pulled again meanwhile goes on with it.
