@@ -16,7 +16,7 @@ struct Layer {
     Solid = 12,          ///< floors, walls and all that stands fast
     SolidDetail = 13,    ///< the same, but flying agents don't steer around it
     Obstacle = 14,       ///< stops beams; agents fly through
-    Fringe = 16,         ///< what sticks out of a machine: shots hit it, nothing touches it
+    Fringe = 16,         ///< what sticks out of a machine, or turns in a hall: only shots hit it
     Breakable = 17,      ///< takes damage
     Deflector = 18,      ///< turns projectiles back
     DeflectedShot = 19,  ///< a projectile that was turned back
