@@ -19,6 +19,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/run/objectives/RunModifier.h"
@@ -339,6 +340,17 @@ static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
                      [&](const auto& item) { return item && item.Get() != besides; });
 }
 
+/// What he has broken, and what drums until it stands again.
+static int OnTheirWayBack(const std::string& nameKey) {
+  const auto alerts = LevelAlertManager::Instance();
+  if (!alerts || !IsThere(WorldItemKind::Restorer)) return 0;
+  using Link = std::shared_ptr<CollectedItemLink>;
+  return std::ranges::count_if(alerts->collectedItems, [&](const Link& link) {
+    const auto& item = link->respawnPrefab;
+    return item && item->GetComponent<WorldItem>()->nameKey == nameKey;
+  });
+}
+
 /// Its double is taken in its place, or something will rebuild it.
 static bool MayReturn(const WorldItem& item) {
   return IsThere(WorldItemKind::Restorer, &item) ||
@@ -384,7 +396,10 @@ void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*cho
 
 std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
   if (counted) return Left(ItemsLeft().size(), true);
-  if (IsAboutOneKind()) return Left(ItemsLeft(goal.pickedEntry.nameKey), mode == Spare);
+  if (IsAboutOneKind()) {
+    const std::string& key = goal.pickedEntry.nameKey;
+    return mode == Spare ? Left(ItemsLeft(key), true) : Left(ItemsLeft(key) + OnTheirWayBack(key));
+  }
   const float left = comboWindow - (Time::time - goal.lastEventTime);  // for the second one
   return goal.lastEventTime >= 0 && left > 0 ? TextFormat::FormatMinutesSeconds(left) : "";
 }

@@ -409,6 +409,18 @@ TEST(Objectives, CountDownToTheSecondThingOnceTheFirstIsBroken) {
   EXPECT_EQ(objective.ProgressText(), "");
 }
 
+TEST(Objectives, CountWhatADrumBringsBackAmongWhatIsLeft) {
+  Objective level;
+  level.choice.modifiers = {level.Set("cleared")};
+  const auto drum = level.world.Spawn("props/drum", {9, 0, 16});
+  level.items[0]->GetComponent<WorldItem>()->respawnPrefab =
+      Resources::Load<GameObject>("props/bell");
+  level.ShootBell();
+  EXPECT_EQ(level.choice.modifiers[0].ProgressText(), "2 left");
+  level.Shoot(drum);
+  EXPECT_EQ(level.choice.modifiers[0].ProgressText(), "1 left");
+}
+
 TEST(Objectives, PayTheBaseForATimeLimit) {
   World world;
   auto floor = Object::Instantiate(Resources::Load<FloorDefinition>("levels/floor-1"));
