@@ -35,7 +35,9 @@ bool JumpAbility::FindLedge() {
   const CharacterController& body = *motor_->Controller();
   const Vector3 feet = transform->Position(), ahead = transform->Forward();
   const float room = body.radius * probeRadiusFactor;
-  if (Physics::SphereCast(feet, room, Vector3::Up, headroomDistance, kSeen)) return false;
+  // The wall that he touches leans by a hair, be it by rounding, and is no ceiling.
+  const Vector3 below = feet - ahead * (room - body.radius);
+  if (Physics::SphereCast(below, room, Vector3::Up, headroomDistance, kSeen)) return false;
 
   RaycastHit wall;
   for (const float height : {0.8f, 0.4f})  // the second one finds what he could nearly step on

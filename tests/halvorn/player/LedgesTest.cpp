@@ -1,6 +1,7 @@
 #include <functional>
 
 #include "engine/base/Log.h"
+#include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -176,8 +177,15 @@ TEST_F(Ledges, AreNoSpringboardsForWhoHoldsTheButton) {
 }
 
 /// Also right before the wall, which stops him, and where he meets it at the height of his jump.
+/// The wall is no ceiling, though it leans towards him by a hair, as many do by rounding.
 TEST_F(Ledges, AreReachedFromAnyDistance) {
-  Ledge(2.5f);
+  auto* block = new Mesh;  // two courses, and its top
+  for (const Vector3 edge : {Vector3(0, 0, 2), {0, 2.4f, 2}, {0, 2.5f, 1.999f}, {0, 2.5f, 10}})
+    for (const float side : {-4.f, 4.f}) block->vertices.push_back(edge + Vector3::Right * side);
+  block->SetTriangles({0, 2, 3, 0, 3, 1, 2, 4, 5, 2, 5, 3, 4, 6, 7, 4, 7, 5});
+  const auto ledge = world.Create("Ledge");
+  ledge->layer = Layer::Solid;
+  ledge->AddComponent<MeshCollider>()->SetSharedMesh(block);
   for (float way = 0.3f; way < 4; way += 0.25f) {
     player->motor->SetPosition({0, 0.1f, 1.7f - way});
     world.Run(0.3f);
