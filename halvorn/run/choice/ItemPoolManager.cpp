@@ -210,9 +210,15 @@ void ItemPoolManager::BuildOwnedRecords() {
     run->loadout.push_back(ContentIdEntry::In(held->kind, held->heldItem->Id()));
   }
   const auto pools = Instance();
-  for (const RunItemEntry& entry : run->items)
-    if (const auto item = pools ? pools->Find(entry.itemId) : nullptr; item && IsLeftAside(item))
+  for (RunItemEntry& entry : run->items) {
+    const auto item = pools ? pools->Find(entry.itemId) : nullptr;
+    if (!item) continue;
+    const auto* gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
+    if (gadget && gadget->rechargeTime > 0 && level && level->levelCleared)  // while he rides
+      entry.amount = std::max(entry.amount, gadget->StartingAmmo());
+    if (IsLeftAside(item))
       run->loadout.push_back(ContentIdEntry::In(WeaponSlotKind::Unassigned, entry.itemId));
+  }
   if (const auto body = player->GetComponentInChildren<HealthComponent>())
     run->carriedValue = body->health;
 }

@@ -296,6 +296,25 @@ TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
   }
 }
 
+/// The ride takes longer than they do.
+TEST(RunEnd, BringsHisGadgetsRechargedToTheNextLevel) {
+  World world;
+  BeginRun();
+  const auto level = world.Create<LevelManager>();
+  world.Create<ItemPoolManager>();
+  world.Run(0.1f);
+  const auto player = PlayerCharacter::Instance();
+  player->SetupForMode(true, true);
+  for (const auto& [gadget, amount, next] :
+       {std::tuple{"snail", 0.2f, 1.f}, {"snail", 2.f, 2.f}, {"toad", 2.f, 2.f}}) {
+    player->slotContainer->EquipSecondary(
+        Resources::Load<StatModifierDefinition>(Text("gadgets/", gadget)), amount);
+    level->levelCleared = true;
+    ItemPoolManager::BuildOwnedRecords();
+    EXPECT_EQ(SaveManager::Run().AmountLeft(gadget), next);
+  }
+}
+
 TEST(RunEnd, GivesHimWhatHeTookOnlyIfHeHasWon) {
   World world;
   SceneManager::LoadSceneNow("run");
