@@ -9,6 +9,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/MapIconView.h"
 
 namespace halvorn {
@@ -23,7 +24,10 @@ void TimedTargetToggler::Use() {
   if (used) return;
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
-  ShowNotice(Localizer::Translate("It opens a sealed way", kHudTexts));
+  const auto level = LevelManager::Instance();
+  const bool isOfUse = !level || level->CountSeals() > 0;
+  ShowNotice(Localizer::Translate(isOfUse ? "It opens a sealed way" : "All sealed ways are open",
+                                  kHudTexts));
   PlayerCharacter& player = *PlayerCharacter::Instance();
   ++player.flaggedItemCount;
   const Ref<Transform> shown = hideOnUse ? hideOnUse->transform : transform;

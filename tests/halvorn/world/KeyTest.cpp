@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "engine/ui/Label.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -17,6 +19,27 @@ TEST_F(Key, CanBeTakenFromAnySide) {
     EXPECT_EQ(player->flaggedItemCount, before + 1) << place.x << " " << place.z;
     Object::Destroy(key);
     world.Step();
+  }
+}
+
+/// Whoever breaks the Locks opens all ways at once, and may find keys afterwards.
+TEST_F(Key, SpeaksOfSealedWaysOnlyWhileThereAreAny) {
+  world.Spawn("hud/hud");
+  const auto way = world.Spawn("modules/exit", {0, 0, 40})->GetComponent<InteractableDevice>();
+  world.Step();
+  for (const bool isSealed : {true, false}) {
+    isSealed ? way->ShowSpent() : way->ShowNormal();
+    const Vector3 place = player->transform->Position() + Vector3::Forward * 2.5f;
+    Aim(world.Spawn("props/key", place)->transform->Position() + Vector3::Up * 0.5f);
+    Hold("Interact", 2);
+    ASSERT_EQ(player->flaggedItemCount, isSealed ? 1 : 2);
+    const auto labels = Object::FindObjectsOfType<Label>();
+    const auto isSaid = [&](const char* text) {
+      return std::ranges::count(labels, text, [](const auto& it) { return it->text; }) > 0;
+    };
+    EXPECT_EQ(isSaid("It opens a sealed way"), isSealed);
+    EXPECT_EQ(isSaid("All sealed ways are open"), !isSealed);
+    world.Run(4);
   }
 }
 
