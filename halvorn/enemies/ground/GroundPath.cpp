@@ -18,9 +18,10 @@ constexpr float kSteep = 1.3f;   // that one place may be higher than the last, 
 constexpr float kDeep = 1.2f;    // that it goes down wherever it leads
 constexpr float kDeepest = 38;   // that it drops down to whom it is after
 constexpr float kWidth = 0.65f;  // to each side; any wall between two places touches one of them
+constexpr float kWide = 0.9f;    // that the widest needs
 
-static bool IsFree(Vector3 floor) {
-  return !Physics::CheckSphere(floor + Vector3::Up * (kStep + kWidth), kWidth, kSolidLayers);
+static bool IsFree(Vector3 floor, float width = kWidth) {
+  return !Physics::CheckSphere(floor + Vector3::Up * (kStep + width), width, kSolidLayers);
 }
 
 GroundPath::GroundPath(Vector3 from, Vector3 to) : to_(to) {
@@ -49,6 +50,7 @@ int GroundPath::PlaceBeside(const Place& from, int x, int z) {
     if (const auto known = find(floor.point.y); known != column.end()) return *known;
     place.floor = floor.point;
     place.isFree = IsFree(place.floor);
+    place.isTight = place.isFree && !IsFree(place.floor, kWide);
   }
   places_.push_back(place);
   return column.emplace_back(static_cast<int>(places_.size()) - 1);
@@ -74,6 +76,7 @@ bool GroundPath::CanStep(const Place& from, const Place& to) const {
 bool GroundPath::Search(int places) {
   constexpr std::size_t kMost = 30000;              // places that it knows
   constexpr float kArrived = 1.7f, kNarrow = 0.5f;  // metres; what each wall or edge is as bad as
+  constexpr float kSqueeze = 8;                     // the same, of a place that is hardly free
   constexpr int kWays[][2] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
   for (; places > 0; --places) {
     if (open_.empty() || places_.size() > kMost) return false;
@@ -96,8 +99,8 @@ bool GroundPath::Search(int places) {
     for (const int next : around) {
       if (next < 0) continue;
       Place& there = places_[next];
-      const float walked =
-          here.walked + Vector3::Distance(here.floor, there.floor) + kNarrow * narrow;
+      const float walked = here.walked + Vector3::Distance(here.floor, there.floor) +
+                           kNarrow * narrow + (there.isTight ? kSqueeze : 0);
       if (there.isDone || (there.from >= 0 && there.walked <= walked)) continue;
       there.from = index;
       there.walked = walked;

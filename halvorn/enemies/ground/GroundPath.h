@@ -24,11 +24,12 @@ class GroundPath {
  private:
   struct Place {
     Vector3 floor;
-    int x = 0, z = 0;     ///< steps from the start
-    bool isFree = false;  ///< one fits there
-    bool isDone = false;  ///< what is around it is known
-    int from = -1;        ///< the place before it
-    float walked = 0;     ///< metres, and what is as bad
+    int x = 0, z = 0;      ///< steps from the start
+    bool isFree = false;   ///< one fits there
+    bool isTight = false;  ///< but hardly
+    bool isDone = false;   ///< what is around it is known
+    int from = -1;         ///< the place before it
+    float walked = 0;      ///< metres, and what is as bad
   };
 
   int PlaceBeside(const Place& from, int x, int z);

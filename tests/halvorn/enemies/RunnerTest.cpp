@@ -182,6 +182,19 @@ TEST_F(Runner, FindsItsWayOutOfAPocket) {
   }
 }
 
+/// It stuck between two walls for as long as he stood behind them.
+TEST_F(Runner, GoesRoundWhereItHardlyFits) {
+  constexpr float kGap = 1.7f;
+  Box({-10 - kGap / 2, 4, 8}, {20, 8, 3});
+  Box({5 + kGap / 2, 4, 8}, {10, 8, 3});
+  GroundPath path({0, 0, 18}, {0, 0, -9});
+  while (path.Search(1000)) {
+  }
+  float aside = 0;
+  for (const Vector3 place : path.Places()) aside = std::max(aside, place.x);
+  EXPECT_GT(aside, 10);
+}
+
 /// It ran back to where it had been picked up, and against the walls before that.
 TEST_F(Runner, FindsANewWayFromWhereItIsPutDown) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
