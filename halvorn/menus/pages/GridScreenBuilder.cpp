@@ -235,11 +235,13 @@ void GridScreenBuilder::PlaceBlocks() {
     top -= place->Height() + kGap;
   }
 
-  // A level with many machines still fits.
+  // A level with many machines still fits into the plate, which is round: the column leaves it
+  // where it goes further below its middle than above.
   if (columnScale_ == 0) columnScale_ = column->LocalScale().x;
   const auto& page = dynamic_cast<const RectTransform&>(*column->Parent());
   constexpr float kRim = 44;
-  const float room = column->LocalPosition().y - page.GetRect().y - kRim;
+  const float above = column->LocalPosition().y;
+  const float room = above + Mathf::Min(above, -page.GetRect().y - kRim);
   const float scale = Mathf::Min(columnScale_, room / -top);
   column->SetLocalScale({scale, scale, 1});
 }

@@ -201,6 +201,17 @@ TEST_F(Overview, CanBeReadHoweverManyMachinesThereAre) {
   constexpr float kLeast = 10;  // pixels, at 1280 x 720
   for (const auto& label : grid->column->GetComponentsInChildren<Label>())
     EXPECT_GE(CapitalHeight(*label), kLeast) << label->text;
+
+  Tap(KeyCode::Tab);
+  Screen::SetResolution(1024, 768, FullScreenMode::Windowed);
+  world.Run(0.5f);
+  Tap(KeyCode::Tab);
+  world.Run(0.5f);
+  const auto disc = RectTransform::Of(*grid->plate->transform->Find("Disc"))->WorldCorners();
+  const Vector3 middle = (disc[0] + disc[2]) / 2;
+  for (const Vector3 corner : RectTransform::Of(*grid->completionRow->valueText)->WorldCorners())
+    EXPECT_LT(Vector3::Distance(corner, middle), disc[2].x - middle.x) << "it is round";
+  Screen::SetResolution(1280, 720, FullScreenMode::Windowed);
 }
 
 }  // namespace
