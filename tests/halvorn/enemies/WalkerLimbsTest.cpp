@@ -148,6 +148,19 @@ TEST_F(WalkerLeg, StrikesWhereThePlayerWasHalfASecondAgo) {
   }
 }
 
+/// It froze in the air, a third of the times that its machine went over to something else.
+TEST_F(WalkerLeg, BringsDownAFootThatFallsBeforeItIsCalledBack) {
+  const Vector3 stood = Tip();
+  leg->StartAttack();
+  world.Run(leg->extendTime + leg->waitTime + leg->swingTime * 0.8f);
+  EXPECT_GT(Tip().y, 2);
+  machine->ResetLegs();
+  world.Run(leg->swingTime * 0.4f);
+  EXPECT_LT(Tip().y, 0);
+  world.Run(leg->damageOffTime + leg->extendTime + 0.1f);
+  EXPECT_LT(Vector3::Distance(Tip(), stood), 0.5f);
+}
+
 /// It braked before it hit, and went home round a corner at full speed, to a dead stop.
 TEST_F(WalkerLeg, FallsEverFasterAndGoesHomeInACurve) {
   constexpr float kStep = 0.02f;

@@ -523,8 +523,7 @@ void BreakApartEnemy::BeginLegAssault() {
 
 void BreakApartEnemy::ResetLegs() {
   EnterIdle();
-  for (KeyframedLimb& leg : Alive(legs))
-    if (leg.IsAttackRunning()) leg.ResetAttack();
+  for (KeyframedLimb& leg : Alive(legs)) leg.CallBack();
 }
 
 void BreakApartEnemy::BeginWander() {

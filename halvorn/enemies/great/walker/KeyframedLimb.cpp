@@ -233,6 +233,11 @@ void KeyframedLimb::ResetAttack() {
   returning_ = true;
 }
 
+void KeyframedLimb::CallBack() {
+  called_ = false;
+  if (phase_ != Phase::Swinging) ResetAttack();
+}
+
 void KeyframedLimb::Enter(Phase phase) {
   startPositions_ = PlacesOf(*jointChain);
   phase_ = phase;
@@ -277,6 +282,7 @@ void KeyframedLimb::Attack(float dt) {
       const float share = Advance(holdTime);
       SetJoints(startPositions_);  // it sticks, wherever the hull goes
       if (timer_ > damageOffTime && !std::exchange(damageStopped_, true)) SetDamage(false);
+      if (damageStopped_ && !called_) return ResetAttack();
       if (share >= 1) Enter(Phase::Retracting);
       break;
     }

@@ -62,7 +62,8 @@ class KeyframedLimb : public MotionKitBehaviour {
 
   void StartAttack();    ///< if the player is on its side of the hull
   void RestartAttack();  ///< the next one, if it has struck before and wasn't called back
-  void ResetAttack();
+  void ResetAttack();    ///< at once, wherever its foot is
+  void CallBack();       ///< the same, but a foot that falls comes down first
   void BeginRaiseAndAim();
   void EndRaiseAndAim();
   void BeginRaiseAndSway();
