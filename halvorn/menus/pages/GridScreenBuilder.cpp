@@ -187,6 +187,7 @@ void GridScreenBuilder::BuildFoot() {
   firstDoneRow->SetValueText(Text(movers));
   secondDoneRow->SetLabel(Translate("Those who stay"));
   secondDoneRow->SetValueText(Text(others));
+  completionRow->SetLabel(Translate("Beaten so far"));
   // Machines that were called later may be more than those that have gone.
   const float beaten = level->IsBuilt() ? std::max(1 - level->RemainingTrackedRatio(), 0.f) : 0;
   completionRow->SetValueText(Text(std::lround(beaten * 100), " %"));

@@ -69,6 +69,8 @@ TEST_F(Overview, LeadsFromTheAimThroughAllThatTheLevelHolds) {
   EXPECT_EQ(Chosen(), last) << "nobody sees it any more";
   Tap(KeyCode::Tab);
   EXPECT_EQ(grid->actors.icons.size(), 13u) << "each time anew";
+  for (const auto& row : grid->column->GetComponentsInChildren<InfoRow>())
+    EXPECT_NE(row->label->text, "") << row->Name();
 }
 
 TEST_F(Overview, TellsNothingWhereThereIsOnlyAMap) {
