@@ -40,6 +40,12 @@ bool IsMeant(const Event& event) {
   return way->Magnitude() >= kPush;
 }
 
+bool IsStick(const Event& event) {
+  constexpr int kAxes = 4;  // of two sticks; triggers follow
+  return event.controller->kind == ControllerKind::Joystick &&
+         event.element >= kFirstJoystickAxis && event.element < kFirstJoystickAxis + kAxes;
+}
+
 /// Whether the key writes a letter, a digit, a sign or a space.
 bool Writes(const Controller& controller, int element) {
   const auto key = static_cast<KeyCode>(element);
@@ -105,7 +111,7 @@ void InputEvents::Deliver() {
         controller->Set(event.element, value + (moves ? controller->Read(event.element).value : 0));
         if (moves ? IsMeant(event) : std::abs(event.value) >= Controller::kPressPoint)
           for (Ref<InputPlayer> player : InputKit::Players())
-            if (player->Holds(controller)) player->lastActive_ = controller;
+            if (player->Holds(controller)) player->Use(controller, moves || IsStick(event));
       }
     }
   }

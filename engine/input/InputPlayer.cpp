@@ -76,6 +76,17 @@ void InputPlayer::RemoveController(Ref<Controller> controller) {
   if (lastActive_ == controller) lastActive_ = nullptr;
 }
 
+/// A press tells at once what he plays with. Mouse and sticks take over from one another only after
+/// a rest: one hand may look about while the other walks.
+void InputPlayer::Use(Ref<Controller> controller, bool moves) {
+  constexpr float kRest = 1;  // seconds
+  const bool competes = lastActive_ && lastActive_->kind != controller->kind &&
+                        lastActive_->kind != ControllerKind::Keyboard;
+  if (moves && competes && Time::unscaledTime - usedAt_ < kRest) return;
+  lastActive_ = controller;
+  usedAt_ = Time::unscaledTime;
+}
+
 std::vector<Ref<ControllerMap>> InputPlayer::Maps() const {
   std::vector<Ref<ControllerMap>> maps;
   for (const auto& map : maps_) maps.push_back(map.get());

@@ -39,7 +39,8 @@ class InputPlayer : public Tracked {
   bool Holds(Ref<Controller> controller) const;
   void AddController(Ref<Controller> controller);  ///< takes it from whoever had it
   void RemoveController(Ref<Controller> controller);
-  /// The one that was pressed or moved last; none at first, and when it was pulled out.
+  /// The one that was pressed or moved last; none at first, and when it was pulled out. Who moves a
+  /// stick and the mouse at once goes on with the one that he had.
   Ref<Controller> LastActiveController() const { return lastActive_; }
   /// The joystick in use, else his first one.
   Ref<Controller> PreferredJoystick() const;
@@ -78,11 +79,13 @@ class InputPlayer : public Tracked {
   };
   const ActionState& Find(std::string_view action) const;
   void Simulate(std::string_view action, float value);
+  void Use(Ref<Controller> controller, bool moves);
   void Update();
   void AddUp(std::vector<Sum>& sums) const;
 
   std::vector<Ref<Controller>> controllers_;
   Ref<Controller> lastActive_;
+  float usedAt_ = 0;  ///< unscaled time
   std::vector<std::unique_ptr<ControllerMap>> maps_;
   std::vector<ActionState> actions_;  ///< in the order of the kit's actions
 };

@@ -128,6 +128,7 @@ TEST_F(InputTest, MovesAxesFromKeysSticksAndMouse) {
   EXPECT_EQ(Player().GetAxis("LookX"), 5) << "ten pixels at half a unit each";
   EXPECT_EQ(Player().LastActiveController()->kind, ControllerKind::Mouse);
 
+  world.Run(1);
   InputEvents::Release(KeyCode::A);
   Move(joystick, "Left Stick X", 0.75f);
   Move(joystick, "Right Trigger", 0.4f);
@@ -137,6 +138,24 @@ TEST_F(InputTest, MovesAxesFromKeysSticksAndMouse) {
   EXPECT_EQ(Player().GetAxis("LookX"), 0);
   EXPECT_EQ(Edges("Fire"), "") << "not pulled far enough";
   EXPECT_EQ(Player().LastActiveController(), joystick);
+}
+
+TEST_F(InputTest, AHandOnTheMouseAndOneOnAStickPlayWithWhatWasPressedLast) {
+  const Ref<Controller> joystick = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto lookAboutAndWalk = [&] {
+    std::set<ControllerKind> used;
+    for (int frame = 0; frame < 120; ++frame) {
+      Move(joystick, "Left Stick Y", frame % 2 ? 0.9f : 0.95f);
+      InputEvents::MoveMouse({10, 0});
+      world.Step();
+      used.insert(Player().LastActiveController()->kind);
+    }
+    return used;
+  };
+  Move(joystick, "A", 1);
+  EXPECT_THAT(lookAboutAndWalk(), ElementsAre(ControllerKind::Joystick));
+  InputEvents::Press(KeyCode::Mouse0);
+  EXPECT_THAT(lookAboutAndWalk(), ElementsAre(ControllerKind::Mouse));
 }
 
 TEST_F(InputTest, ATremblingFingerPullsAHalfHeldTriggerOnce) {

@@ -162,6 +162,7 @@ TEST_F(InputTest, ThePointerIsForThoseWhoUseAMouse) {
   Move("A", 1);
   InputManager::UpdateCursorLock(false);
   EXPECT_FALSE(Cursor::IsVisible());
+  world.Run(1);
   const auto move = [&](float way) {
     InputEvents::MoveMouse({way, 0});
     world.Step();
