@@ -199,7 +199,7 @@ void ShowcaseCameraOrbit::OnGUI() {
   if (GUI::Toggle(row(), groupMode == 1, Say("Where I click")) && groupMode != 1) SelectGroup(1);
   if (GUI::Toggle(row(), lightsVisible, Say("Lights")) != lightsVisible)
     SetLightsVisible(!lightsVisible);
-  GUI::Label(row(), group->LabelText(), {.fontSize = 13, .bold = true});
+  if (GUI::Button(row(), group->LabelText())) group->Next();
   GUI::Label(row(), Text(group->ParticleCount(), ' ', Say("particles")), {.fontSize = 12});
 }
 

@@ -159,7 +159,14 @@ void ProjectileModeLauncher::OnGUI() {
   static constexpr const char* kModes[] = {"1  straight ahead", "2  at its target",
                                            "3  to where they meet"};
   const GUIHeight sheet(kSheet);
-  GUI::Label({20, kSheet - 60, 300, 20}, Say(kModes[static_cast<int>(mode_)]), {.fontSize = 16});
+  float y = kSheet - 116;
+  GUI::Box({10, y - 6, 240, 112});
+  const auto row = [&] { return Rect{20, std::exchange(y, y + 26), 220, 22}; };
+  for (int i = 0; i < std::ssize(kModes); ++i) {
+    const bool isChosen = static_cast<int>(mode_) == i;
+    if (GUI::Toggle(row(), isChosen, Say(kModes[i])) != isChosen) mode_ = ProjectileSteering(i);
+  }
+  GUI::Label(row(), SayFor("hold the left mouse button", "hold {0}"), {.fontSize = 12});
 }
 
 }  // namespace halvorn
