@@ -8,6 +8,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Scratch.h"
 #include "engine/base/Time.h"
+#include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
 
 namespace engine {
@@ -76,13 +77,14 @@ void InputPlayer::RemoveController(Ref<Controller> controller) {
   if (lastActive_ == controller) lastActive_ = nullptr;
 }
 
-/// A press tells at once what he plays with. Mouse and sticks take over from one another only after
-/// a rest: one hand may look about while the other walks.
+/// A press tells at once what he plays with. While there is no pointer, a stick or a mouse that
+/// moves takes over only after a rest: one hand may walk while the other looks about.
 void InputPlayer::Use(Ref<Controller> controller, bool moves) {
-  constexpr float kRest = 1;  // seconds
-  const bool competes = lastActive_ && lastActive_->kind != controller->kind &&
-                        lastActive_->kind != ControllerKind::Keyboard;
-  if (moves && competes && Time::unscaledTime - usedAt_ < kRest) return;
+  constexpr float kRest = 2;  // seconds
+  const auto isJoystick = [](Ref<Controller> it) { return it->kind == ControllerKind::Joystick; };
+  const bool changes = lastActive_ && isJoystick(lastActive_) != isJoystick(controller);
+  const bool rests = Time::unscaledTime - usedAt_ >= kRest;
+  if (moves && changes && !rests && Cursor::IsLocked()) return;
   lastActive_ = controller;
   usedAt_ = Time::unscaledTime;
 }

@@ -128,7 +128,6 @@ TEST_F(InputTest, MovesAxesFromKeysSticksAndMouse) {
   EXPECT_EQ(Player().GetAxis("LookX"), 5) << "ten pixels at half a unit each";
   EXPECT_EQ(Player().LastActiveController()->kind, ControllerKind::Mouse);
 
-  world.Run(1);
   InputEvents::Release(KeyCode::A);
   Move(joystick, "Left Stick X", 0.75f);
   Move(joystick, "Right Trigger", 0.4f);
@@ -140,22 +139,29 @@ TEST_F(InputTest, MovesAxesFromKeysSticksAndMouse) {
   EXPECT_EQ(Player().LastActiveController(), joystick);
 }
 
-TEST_F(InputTest, AHandOnTheMouseAndOneOnAStickPlayWithWhatWasPressedLast) {
+TEST_F(InputTest, WhoWalksWithAStickAndLooksWithTheMousePlaysWithWhatHePressedLast) {
   const Ref<Controller> joystick = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  Cursor::SetLocked(true);
   const auto lookAboutAndWalk = [&] {
-    std::set<ControllerKind> used;
-    for (int frame = 0; frame < 120; ++frame) {
+    std::set<bool> usesJoystick;
+    for (int frame = 0; frame < 200; ++frame) {
       Move(joystick, "Left Stick Y", frame % 2 ? 0.9f : 0.95f);
       InputEvents::MoveMouse({10, 0});
       world.Step();
-      used.insert(Player().LastActiveController()->kind);
+      usesJoystick.insert(Player().LastActiveController() == joystick);
     }
-    return used;
+    return usesJoystick;
   };
   Move(joystick, "A", 1);
-  EXPECT_THAT(lookAboutAndWalk(), ElementsAre(ControllerKind::Joystick));
-  InputEvents::Press(KeyCode::Mouse0);
-  EXPECT_THAT(lookAboutAndWalk(), ElementsAre(ControllerKind::Mouse));
+  EXPECT_THAT(lookAboutAndWalk(), ElementsAre(true));
+  for (const KeyCode pressed : {KeyCode::Mouse0, KeyCode::Space}) {
+    InputEvents::Press(pressed);
+    EXPECT_THAT(lookAboutAndWalk(), ElementsAre(false));
+  }
+  world.Run(2);
+  Move(joystick, "Left Stick Y", 1);
+  world.Step();
+  EXPECT_EQ(Player().LastActiveController(), joystick);
 }
 
 TEST_F(InputTest, ATremblingFingerPullsAHalfHeldTriggerOnce) {

@@ -162,7 +162,7 @@ TEST_F(InputTest, ThePointerIsForThoseWhoUseAMouse) {
   Move("A", 1);
   InputManager::UpdateCursorLock(false);
   EXPECT_FALSE(Cursor::IsVisible());
-  world.Run(1);
+  world.Run(2);
   const auto move = [&](float way) {
     InputEvents::MoveMouse({way, 0});
     world.Step();
