@@ -19,6 +19,7 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/platform/texts/LocalizedText.h"
 #include "halvorn/run/level/ContentCheck.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -138,13 +139,15 @@ TEST(Assets, LanguagesHaveTheSameTexts) {
 }
 
 /// A word that has none stays English, and only the log tells.
-TEST(Assets, LabelsHaveTheirTextsInEveryLanguage) {
+TEST(Assets, LabelsAndCaptionsHaveTheirTextsInEveryLanguage) {
   engine::World world;
   engine::Resources::LoadEverything();
   int count = 0;
   for (const std::string& language : Localizer::Source().Languages()) {
     Localizer::SetLanguage(language);
     for (const auto& object : engine::Resources::Loaded()) {
+      if (const auto* caption = dynamic_cast<const CaptionSequence*>(object.Get()))
+        for (int i = 0; i < std::ssize(caption->lines); ++i) caption->GetLineText(i);
       const auto* text = dynamic_cast<const LocalizedText*>(object.Get());
       const auto label = text && text->enabled() ? text->GetComponent<engine::Label>() : nullptr;
       if (!label) continue;
