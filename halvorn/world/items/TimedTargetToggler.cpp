@@ -14,7 +14,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TimedTargetToggler, FIELDS(takenEffect))
+DESCRIBE(TimedTargetToggler, FIELDS(takenEffect, onTaken))
 
 std::string TimedTargetToggler::GetPromptText() const {
   return Localizer::Translate("Take the key", kHudTexts);
@@ -25,7 +25,7 @@ void TimedTargetToggler::Use() {
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
   const auto level = LevelManager::Instance();
-  const bool isOfUse = !level || level->CountSeals() > 0;
+  const bool isOfUse = !level || level->CountSeals() > 0 || !onTaken.calls.empty();
   ShowNotice(Localizer::Translate(isOfUse ? "It opens a sealed way" : "All sealed ways are open",
                                   kHudTexts));
   PlayerCharacter& player = *PlayerCharacter::Instance();
@@ -36,6 +36,7 @@ void TimedTargetToggler::Use() {
   if (const auto inventory = RunInventory::Instance()) inventory->IncrementCounter(FindKind::Key);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();
   Finish();
+  onTaken.Invoke();
 }
 
 }  // namespace halvorn

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/scene/WiredEvent.h"
 #include "halvorn/world/items/AnimatedSwitchable.h"
 
 namespace halvorn {
@@ -8,6 +9,7 @@ namespace halvorn {
 class TimedTargetToggler : public AnimatedSwitchable {
  public:
   Ref<GameObject> takenEffect;  ///< appears where it was and looks at whoever has taken it
+  WiredEvent onTaken;           ///< what else it opens, such as a door that isn't a way
 
   std::string GetPromptText() const override;
   void Use() override;

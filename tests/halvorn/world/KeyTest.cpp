@@ -2,6 +2,7 @@
 
 #include "engine/ui/Label.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -20,6 +21,26 @@ TEST_F(Key, CanBeTakenFromAnySide) {
     Object::Destroy(key);
     world.Step();
   }
+}
+
+/// As assets/README.md shows it.
+TEST_F(Key, OpensADoorOfItsOwnOnceItIsTaken) {
+  world.Spawn("hud/hud");
+  world.Step();
+  const auto door = world.Create();
+  const auto key =
+      world.Spawn("props/key", player->transform->Position() + Vector3::Forward * 2.5f);
+  WiredEvent::Call opens;
+  opens.target = door;
+  opens.operation = "SetActive";
+  opens.hasConstant = true;
+  key->GetComponent<TimedTargetToggler>()->onTaken.calls = {opens};
+  Aim(key->transform->Position() + Vector3::Up * 0.5f);
+  Hold("Interact", 0.1f);
+  world.Step();
+  EXPECT_TRUE(door->activeSelf()) << "he has only touched it";
+  Hold("Interact", 2);
+  EXPECT_FALSE(door->activeSelf());
 }
 
 /// Whoever breaks the Locks opens all ways at once, and may find keys afterwards.
