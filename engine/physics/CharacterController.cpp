@@ -243,9 +243,13 @@ class Mover {
       good = stands(First(Tall(raised + on), radius_, drop));
     }
     if (!good) return plain;
+    // Up there he came nearer to the wall beside him, over whose foot he would now stand.
+    const Vec stepped = Settle(raised + drop * landing.time, side);
+    contacts_.resize(after);
+    if ((stepped - plain).dot(ahead) < 1e-4f) return plain;
     contacts_.resize(before);
     stepped_ = true;
-    return raised + drop * landing.time;
+    return stepped;
   }
 
   /// What a touch asks for. Up and down the tall outline holds the gap already; walls need it here.

@@ -258,6 +258,21 @@ TEST_F(Walker, LandsWhenItsWayHardlyLeansSideways) {
   EXPECT_NEAR(Feet().y, kGap, 1e-3f);
 }
 
+/// A step higher it would come nearer to it. Rounding tells whether it feels the ground then, so
+/// that lies here and there.
+TEST_F(Walker, RunsSteadilyAlongAParapet) {
+  body->stepOffset = 0.8f;
+  for (float floor = 0; floor < 40; floor += 3.97f) {
+    Box({0, floor - 0.5f, 0}, {50, 1, 6});
+    Box({0, floor + 0.6f, 1.5f}, {50, 1.2f, 1});
+    body->transform->SetPosition({-20, floor + 1 + kGap, 1 - body->radius - kGap});
+    for (int i = 0; i < 100; ++i) {
+      body->Move({0.1f, -0.4f, 0.07f});
+      ASSERT_NEAR(body->transform->Position().z, 1 - body->radius - kGap, 1e-3f) << floor;
+    }
+  }
+}
+
 TEST_F(Walker, PassesThroughItsOwnPartsTriggersAndWhatItIgnores) {
   Box({0, -0.5f, 0}, {50, 1, 50});
   Box({0, 1, 0}, Vector3::One)->transform->SetParent(body->transform);
