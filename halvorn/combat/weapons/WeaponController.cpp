@@ -186,7 +186,8 @@ void WeaponController::TakeInHand(const WeaponItem& weapon) {
   if (thrown_) thrown_->owner = this;
   model_->SetIcon(weapon);
   weapon.TintRenderers(*object);
-  Instantiate(weaponRig->armPrefab, Ref(object->transform));
+  if (const auto arm = Instantiate(weaponRig->armPrefab, Ref(object->transform)))
+    weaponRig->WeaponModel()->arm = arm->transform;
   if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding())
     model_->ApplyOverrideMaterial();
 }

@@ -11,7 +11,9 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/ChargeDisc.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
+#include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -204,6 +206,24 @@ TEST_F(AllWeapons, ShowMuzzleAndChargeBesideWhatIsAimedAt) {
     for (const Renderer& part : Alive(parts))
       EXPECT_GT(part.bounds().Min().z, eye.transform->Position().z + eye.nearClipPlane)
           << part.Name();
+  }
+}
+
+TEST_F(AllWeapons, HangOnAnArmThatIsNeverSeenToEnd) {
+  const Camera& eye = *player->overlayCamera;
+  for (const auto& weapon : weapons) {
+    Take(weapon);
+    const auto arm = hand->weaponRig->WeaponModel()->arm->GetComponent<Renderer>();
+    InputEvents::SetAction("Fire1");
+    float highest = -1;  // 0 is the lower edge of the picture
+    for (int frame = 0; frame < 60; ++frame) {
+      world.Step();
+      const Bounds bounds = arm->bounds();
+      const Vector3 end{bounds.center.x, bounds.Min().y, bounds.center.z};
+      highest = std::max(highest, eye.WorldToViewportPoint(end).y);
+    }
+    InputEvents::SetAction("Fire1", 0);
+    EXPECT_LT(highest, 0) << weapon->Name();
   }
 }
 

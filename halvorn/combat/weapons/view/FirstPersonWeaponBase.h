@@ -23,6 +23,9 @@ class FirstPersonWeaponBase : public FrameworkBehaviour {
   float recoilRotationStiffness = 0.95f, recoilRotationDamping = 0.25f;
   Vector3 recoilRotationRest;  ///< how it is turned between two shots
 
+  /// Holds it, and hangs down from there however it is swung. May be none.
+  Ref<Transform> arm;
+
   Ref<PlayerEventHub> Hub();
 
   /// An empty hand counts as seen.

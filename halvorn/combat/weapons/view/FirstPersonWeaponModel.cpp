@@ -156,6 +156,7 @@ void FirstPersonWeaponModel::Place(const Pose& pose) {
   pivotRoot_->SetLocalRotation(pose.rootRotation);
   transform->SetLocalPosition(pose.position);
   transform->SetLocalRotation(pose.rotation);
+  if (arm) arm->SetRotation(pivotRoot_->Parent()->Rotation() * Quaternion::Euler(rotationOffset));
 }
 
 }  // namespace halvorn
