@@ -54,6 +54,11 @@ bool JumpAbility::FindLedge() {
       top.collider->gameObject != wall.collider->gameObject)
     return false;
 
+  constexpr float kBelowEdge = 0.25f;  // metres
+  const Vector3 beside{feet.x, top.point.y - kBelowEdge, feet.z};
+  const RaycastHit rim = Physics::Raycast(beside, ahead, wall.distance, kSeen);
+  if (rim.collider == wall.collider) wall = rim;  // it juts out, and his head would be in it
+
   wallNormal_ = wall.normal;
   ledgeTop_ = {wall.point.x, top.point.y + 0.1f, wall.point.z};
   ledge_ = wall.collider;

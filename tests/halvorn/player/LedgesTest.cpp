@@ -201,6 +201,17 @@ TEST_F(Ledges, AreReachedFromAnyDistance) {
   }
 }
 
+TEST_F(Ledges, ThatJutOutAreNotInHisFace) {
+  const auto table = world.Create("Table", {0, 0, 5.6f});  // its underside rises to the rim
+  table->layer = Layer::Solid;
+  table->AddComponent<MeshCollider>()->SetSharedMesh(Resources::Load<Mesh>("modules/sets/table"));
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1);
+  EXPECT_TRUE(player->jumpAbility->Hanging());
+  const Vector3 eye = player->cameraRig->transform->Position();
+  EXPECT_FALSE(Physics::CheckSphere(eye, 0.2f, 1 << Layer::Solid));
+}
+
 TEST_F(Ledges, AreNotMeantByWhoStepsDownBeforeThem) {
   Ledge(2.5f);
   Box({0, 0.5f, -3}, {8, 1, 6});
