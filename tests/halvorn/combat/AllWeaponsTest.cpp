@@ -213,13 +213,12 @@ TEST_F(AllWeapons, HangOnAnArmThatIsNeverSeenToEnd) {
   const Camera& eye = *player->overlayCamera;
   for (const auto& weapon : weapons) {
     Take(weapon);
-    const auto arm = hand->weaponRig->WeaponModel()->arm->GetComponent<Renderer>();
+    const auto arm = hand->weaponRig->WeaponModel()->arm;
     InputEvents::SetAction("Fire1");
     float highest = -1;  // 0 is the lower edge of the picture
     for (int frame = 0; frame < 60; ++frame) {
       world.Step();
-      const Bounds bounds = arm->bounds();
-      const Vector3 end{bounds.center.x, bounds.Min().y, bounds.center.z};
+      const Vector3 end = arm->TransformPoint({0, -1.3f, -0.4f});
       highest = std::max(highest, eye.WorldToViewportPoint(end).y);
     }
     InputEvents::SetAction("Fire1", 0);
