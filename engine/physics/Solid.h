@@ -46,6 +46,8 @@ struct Solid {
   /// As if its object were there.
   btTransform PoseAt(Vector3 position, Quaternion rotation) const;
   int Layer() const { return collider.gameObject->layer; }
+  /// What nothing may touch, but only queries see, leaves its body's balance as it is.
+  bool Weighs() const;
 };
 
 /// What stands for a Rigidbody. Bullet's pose is that of the centre of mass.

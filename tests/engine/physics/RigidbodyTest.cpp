@@ -81,6 +81,21 @@ TEST_F(Bodies, PushedBesideTheirCentreTurn) {
               0.01f);
 }
 
+/// A collider that nothing may touch is there for queries alone.
+TEST_F(Bodies, WeighOnlyWhereTheyAreTouched) {
+  constexpr int kUntouched = 9;
+  for (int other = 0; other < 32; ++other) Physics::IgnoreLayerCollision(kUntouched, other);
+  const auto plain = Floating(), other = Floating({0, 9, 0});
+  const auto sign = Box({2, 9, 0}, {3, 1, 1});
+  sign->gameObject->layer = kUntouched;
+  sign->transform->SetParent(other->transform, true);
+  EXPECT_EQ(other->WorldCenterOfMass(), Vector3(0, 9, 0));
+  for (const auto& body : {plain, other}) body->AddTorque({0, 1, 0});
+  Step();
+  EXPECT_NEAR(plain->AngularVelocity().y, other->AngularVelocity().y, 1e-4f);
+  EXPECT_GT(plain->AngularVelocity().y, 0.01f);
+}
+
 TEST_F(Bodies, AreBlownAwayLessWithDistance) {
   auto near = Floating({2, 0, 0}), far = Floating({5, 0, 0}), out = Floating({12, 0, 0});
   for (const auto& body : {near, far, out})
