@@ -14,6 +14,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/EnemyBase.h"
@@ -25,6 +26,7 @@
 #include "halvorn/player/eye/ScreenTargetSelector.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/start/GameBootstrap.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
@@ -242,6 +244,30 @@ TEST_P(Great, IsAimedAtWithAControllersHelpWhereverItCanBeHurt) {
   }
   EXPECT_GT(aimed, 20);
   EXPECT_GT(helped, aimed * 0.9f);
+}
+
+/// Shots went through a Walker's plates and feet.
+TEST_P(Great, IsHitWhereItIsSeen) {
+  WakeUp();
+  int seen = 0, hit = 0;
+  for (int look = 0; look < 6; ++look) {
+    for (int frame = 0; frame < 60; ++frame) Step();
+    const Vector3 eye = player->cameraRig->transform->Position();
+    const SeenShape shape(*machine->gameObject, Bounds(eye, Vector3::One * 200));
+    const Quaternion ahead = Quaternion::LookRotation(machine->transform->Position() - eye);
+    for (float right = -40; right <= 40; right += 2)
+      for (float down = -30; down <= 30; down += 2) {
+        const Vector3 way = ahead * Quaternion::Euler(down, right, 0) * Vector3::Forward * 90;
+        const SeenSurface surface = shape.Find(eye, way);
+        if (!surface) continue;
+        ++seen;
+        constexpr float kBehind = 3;  // metres; most of it is felt as balls and boxes
+        const float reach = Vector3::Distance(eye, surface.point) + kBehind;
+        hit += bool(Physics::Raycast(eye, way, reach, kAimedLayers));
+      }
+  }
+  EXPECT_GT(seen, 300);
+  EXPECT_GT(hit, 0.8f * seen);
 }
 
 /// All of it is destroyed then, piece by piece.
