@@ -195,9 +195,8 @@ void OverlayCaptionPanel::WatchSuspension() {
   }
   if (std::exchange(suspended_, isSuspended) == isSuspended) return;
   if (voiceSource) isSuspended ? voiceSource->Pause() : voiceSource->UnPause();
-  const bool isAbovePage = alternateAnchor && anchor_ == alternateAnchor;
   if (captionPanel)
-    isSuspended || isAbovePage ? captionPanel->HideTemporarily() : captionPanel->Restore();
+    isSuspended || IsAbovePage() ? captionPanel->HideTemporarily() : captionPanel->Restore();
   if (isSuspended) return;
   Translate();  // he may have chosen other keys meanwhile
   WaitForFades();
@@ -288,15 +287,25 @@ void OverlayCaptionPanel::PrepareLine() {
   const Ref<CaptionSequence> before = sequence;
   line->MarkFirstKeySeen();
   if (sequence != before) return;  // something else is told then
-  const bool hasBox = line->HasLabel() && !plainMode;
-  SetAlpha(labelGroup, hasBox ? 1 : 0);
-  if (hasBox) {
+  ShowBox();
+  if (HasBox()) {
     takenImage_ = line->useQueuedImage ? std::exchange(queuedImage, {}) : nullptr;
     ShowImage(*line);
   }
-  if (hasBox && labelText) labelText->text = ToUpper(sequence->GetLineLabel(line_));
+  if (HasBox() && labelText) labelText->text = ToUpper(sequence->GetLineLabel(line_));
   if (captionPanel) line->HasPrompts() ? captionPanel->Show(*line) : captionPanel->Hide();
 }
+
+bool OverlayCaptionPanel::HasBox() const {
+  return CurrentLine() && CurrentLine()->HasLabel() && !plainMode;
+}
+
+bool OverlayCaptionPanel::IsAbovePage() const {
+  return alternateAnchor && anchor_ == alternateAnchor;
+}
+
+/// It stands on the panel, which lies at the edge of the screen above a page.
+void OverlayCaptionPanel::ShowBox() const { SetAlpha(labelGroup, HasBox() && !IsAbovePage()); }
 
 void OverlayCaptionPanel::ShowImage(const CaptionLine& line) {
   if (!lineImage) return;
@@ -497,6 +506,7 @@ void OverlayCaptionPanel::FollowLayout() {
 void OverlayCaptionPanel::ApplyAnchor(Ref<RectTransform> anchor) {
   if (!anchor || !panel) return;
   anchor_ = anchor;
+  ShowBox();
   for (const Ref<RectTransform>& placed : {panel, frame}) {
     if (!placed) continue;
     placed->SetAnchorMin(anchor->AnchorMin());
@@ -516,7 +526,7 @@ void OverlayCaptionPanel::ApplyAnchor(Ref<RectTransform> anchor) {
 float OverlayCaptionPanel::Top() const {
   constexpr float kOnIt = 84;  // its keys, or a line's box
   const CaptionLine* line = CurrentLine();
-  const bool hasMore = line && (line->HasPrompts() || (line->HasLabel() && !plainMode));
+  const bool hasMore = HasBox() || (line && line->HasPrompts());
   return (panel ? panel->AnchoredPosition().y : 0) + fullSize_.y + (hasMore ? kOnIt : 0);
 }
 

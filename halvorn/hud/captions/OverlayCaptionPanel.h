@@ -132,6 +132,9 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void FollowDevice();
   void Enter(Stage stage);
   void PrepareLine();
+  bool HasBox() const;
+  bool IsAbovePage() const;
+  void ShowBox() const;
   void ShowImage(const CaptionLine& line);
   void StartLine();
   void Type();

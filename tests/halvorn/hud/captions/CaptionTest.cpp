@@ -203,10 +203,12 @@ TEST_F(Told, ShowsNothingOfTheNextOneBeforeItsTime) {
 TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   const auto page = world.Create<MenuPage>();
   const auto isAbove = [&] { return panel->panel->AnchorMin().y == 1; };
+  told->lines[0].label = "Ball";
   page->Open();
   tracker->Show(told);
   world.Run(1);
   EXPECT_TRUE(isAbove());
+  EXPECT_EQ(panel->labelGroup->Alpha(), 0) << "the edge of the screen would cut it off";
   const auto keys = panel->captionPanel->canvasGroup;
   EXPECT_EQ(keys->Alpha(), 0) << "they do something else there";
   for (const bool isLookedAt : {false, true}) {
@@ -217,6 +219,7 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   page->Close();
   world.Run(0.5f);
   EXPECT_EQ(keys->Alpha(), 1);
+  EXPECT_EQ(panel->labelGroup->Alpha(), 1);
   EXPECT_FALSE(isAbove());
   EXPECT_EQ(panel->mainGroup->Alpha(), 1);
 
