@@ -5,11 +5,13 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/input/InputPlayer.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/core/InputService.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -147,11 +149,20 @@ void FirstPersonCameraRig::Update() {
   UpdateInput();
 }
 
+/// Whoever tilts a handheld to aim has a controller in his hands, but turns as with a mouse.
+bool FirstPersonCameraRig::TurnsByStick(float frames) {
+  constexpr float kTremble = 0.05f, kFade = 0.1f;  // a table may shake; seconds of smoothing
+  const auto& hands = *InputManager::Player();
+  const Vector2 way(hands.GetAxisWay(InputService::kLookX), hands.GetAxisWay(InputService::kLookY));
+  if (way.Magnitude() > kTremble * frames) mouseTime_ = Time::unscaledTime;
+  return InputManager::IsUsingJoystick() && Time::unscaledTime - mouseTime_ > kFade;
+}
+
 void FirstPersonCameraRig::UpdateInput() {
   if (Hub()->Dead.IsActive()) return;
   Vector2 look = Hub()->SmoothLook.Get();
   const float frames = TimeScaleUtility::HandDelta() * 60;
-  if (targetSelector_ && frames > 0 && InputManager::IsUsingJoystick())
+  if (targetSelector_ && frames > 0 && TurnsByStick(frames))
     look = targetSelector_->ModifyLookInput(look / frames) * frames;
   if (look == Vector2::Zero) return;
   yaw_ = std::clamp(Wrap(yaw_ + look.x), yawLimit.x, yawLimit.y);

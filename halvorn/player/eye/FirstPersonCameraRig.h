@@ -169,9 +169,12 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   void OnStop_ThirdPerson();
   void OnEvent_StopSprings() { StopSprings(); }
 
+  bool TurnsByStick(float frames);
+
   Ref<FirstPersonMotor> motor_;
   Ref<PlayerEventHub> hub_;
   Ref<ScreenTargetSelector> targetSelector_;  ///< aim assist; may be none
+  float mouseTime_ = -1;                      ///< unscaled, when a mouse last turned the view
   Ref<Rigidbody> thirdPersonLookTarget_;
   // Made in Awake, on the rig's own transform.
   TransformSpring positionSpring_, positionAddSpring_, rotationSpring_;

@@ -2,8 +2,10 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/eye/ScreenTargetSelector.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -136,6 +138,23 @@ TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
   EXPECT_NEAR(turn.x, 4.5f, 0.1f);
   EXPECT_EQ(help->ModifyLookInput({1.5f, 0}).x, 1.5f) << "only where the stick is fully over";
   EXPECT_NEAR(help->ModifyLookInput({2.5f, 0}).x, 2.5f, 0.1f);
+}
+
+TEST_F(AimAssist, LeavesWhatAMouseTurnsToThat) {
+  FrameworkUtility::SetCursorLocked(true);
+  const auto turn = [&] {
+    const float before = player->cameraRig->Yaw();
+    for (int i = 0; i < 60; ++i) {
+      if (i < 20) InputEvents::MoveMouse({60, 0});
+      world.Step();
+    }
+    return player->cameraRig->Yaw() - before;
+  };
+  const float byMouse = turn();
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "D-Pad Up")->id, 1);
+  EXPECT_NEAR(turn(), byMouse, 0.1f) << "a handheld that is tilted speaks as one";
+  EXPECT_TRUE(InputManager::IsUsingJoystick());
 }
 
 TEST_F(AimAssist, HardlyHoldsBackWhoeverTurnsRoundInACrowd) {
