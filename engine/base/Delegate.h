@@ -100,7 +100,7 @@ class Delegate<R(Arguments...)> : public AnyDelegate {
 
   /// Throws MissingReference when it is none or its receiver is gone.
   R operator()(Arguments... arguments) const {
-    if (!IsAlive()) ThrowMissing(receiver_, typeid(Delegate));
+    if (!IsAlive()) ThrowMissing(this, receiver_, typeid(Delegate));
     return static_cast<const Target*>(target_)->invoke(Slots::Find(receiver_),
                                                        static_cast<Arguments&&>(arguments)...);
   }

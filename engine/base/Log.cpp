@@ -149,31 +149,49 @@ static std::string ListSizes(const Object& object) {
   return sizes;
 }
 
-/// The fields of an object that may be why it failed: empty ones of the type that the exception
-/// being handled has missed, or lists that may be too short.
-static std::string FieldsToBlame(const Object& object) {
-  const std::type_info* missed = nullptr;
+/// Whom an exception is about, and which of his fields may be why.
+struct Blame {
+  const Object* whom;
+  std::string fields;
+};
+
+/// Of the exception being handled: whose reference was empty, also where somebody else asked for
+/// what he has. It may have been copied before; then those that miss the same, or lists that may be
+/// too short.
+static Blame FindBlame(const Object* about) {
+  const MissingReference* missing = nullptr;
   try {
     throw;
   } catch (const MissingReference& failure) {
-    missed = failure.type;
+    missing = &failure;
   } catch (const std::out_of_range&) {
-    return ListSizes(object);
+    if (about) return {about, ListSizes(*about)};
   } catch (...) {
   }
-  std::string names;
-  if (!missed) return names;
-  const auto isEmpty = [&](const Field& field) {
-    return !Slots::Find(field.kind->getReference(field.address(const_cast<Object*>(&object))));
+  if (!missing) return {about, {}};
+  const auto find = [](const Object& object, auto&& isMeant) {
+    std::string names;
+    for (const Field& field : object.Type().fields) {
+      const void* value = field.address(const_cast<Object*>(&object));
+      if (field.kind->shape == Kind::kReference && isMeant(*field.kind, value))
+        names += Text(names.empty() ? ". Empty: " : ", ", field.name);
+    }
+    return names;
   };
-  for (const Field& field : object.Type().fields)
-    if (field.kind->shape == Kind::kReference && *field.kind->target == *missed && isEmpty(field))
-      names += Text(names.empty() ? ". Empty: " : ", ", field.name);
-  return names;
+  if (const auto* owner = dynamic_cast<const Object*>(Slots::Before(missing->place)))
+    if (std::string field =
+            find(*owner, [&](const Kind&, const void* value) { return value == missing->place; });
+        !field.empty())
+      return {owner, std::move(field)};
+  if (!about || !missing->type) return {about, {}};
+  return {about, find(*about, [&](const Kind& kind, const void* value) {
+            return *kind.target == *missing->type && !Slots::Find(kind.getReference(value));
+          })};
 }
 
 void Log::Exception(std::string_view where, const Object* about) {
-  Error(Text(where, ": ", CurrentException(), about ? FieldsToBlame(*about) : ""), about);
+  const Blame blame = FindBlame(about);
+  Error(Text(where, ": ", CurrentException(), blame.fields), blame.whom);
 }
 
 LogCapture::LogCapture() {

@@ -1,6 +1,7 @@
 #include "engine/base/Tracked.h"
 
 #include <cstdlib>
+#include <functional>
 #include <new>
 
 #include "engine/base/Text.h"
@@ -51,10 +52,19 @@ void Slots::Release(Handle handle) {
   freeSlots[freeCount++] = handle.slot;
 }
 
-void ThrowMissing(Handle handle, const std::type_info& type) {
+Tracked* Slots::Before(const void* place) {
+  Tracked* last = nullptr;
+  for (std::uint32_t slot = 1; slot < slotCount; ++slot) {
+    Tracked* const target = all_[slot].target;
+    if (std::less<const void*>()(target, place) && std::less<>()(last, target)) last = target;
+  }
+  return last;
+}
+
+void ThrowMissing(const void* place, Handle handle, const std::type_info& type) {
   throw MissingReference(Text(handle ? "The referred " : "No ", TypeName(type),
                               handle ? " has been destroyed" : " is referred to"),
-                         &type);
+                         &type, place);
 }
 
 }  // namespace engine

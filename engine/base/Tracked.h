@@ -12,9 +12,11 @@ namespace engine {
 
 /// Thrown by `->` on a reference to nothing or to something that was destroyed.
 struct MissingReference : std::runtime_error {
-  explicit MissingReference(const std::string& what, const std::type_info* type = nullptr)
-      : runtime_error(what), type(type) {}
+  explicit MissingReference(const std::string& what, const std::type_info* type = nullptr,
+                            const void* place = nullptr)
+      : runtime_error(what), type(type), place(place) {}
   const std::type_info* type;  ///< what it should refer to
+  const void* place;           ///< where it lay; only its address is of use
 };
 
 class Tracked;
@@ -37,6 +39,8 @@ class Slots {
   }
   /// Whether its object has died; "none" has not.
   static bool IsLost(Handle handle) { return all_[handle.slot].generation != handle.generation; }
+  /// The last one in memory that begins before that place; it may be a part of it.
+  static Tracked* Before(const void* place);
 
  private:
   struct Slot {
@@ -67,7 +71,7 @@ class Tracked {
   Handle handle_;
 };
 
-[[noreturn]] void ThrowMissing(Handle handle, const std::type_info& type);
+[[noreturn]] void ThrowMissing(const void* place, Handle handle, const std::type_info& type);
 
 /// A reference that knows when its target has been destroyed. Everything that is kept is kept as
 /// one of these; T* and T& live within one call. T may also be an interface of a tracked class.
@@ -100,7 +104,7 @@ class Ref {
   T* operator->() const {
     if (T* target = Get()) [[likely]]
       return target;
-    ThrowMissing(handle_, typeid(T));
+    ThrowMissing(this, handle_, typeid(T));
   }
   T& operator*() const { return *operator->(); }
 

@@ -224,6 +224,10 @@ TEST_F(Life, AnExceptionEndsOneMessageOnly) {
   a->act = [](Scribe& self) { self.other->Hear("?"); };
   world.Step(0);
   EXPECT_TRUE(log.Contains("No Scribe is referred to. Empty: other [a]"));
+  a->other = b;
+  a->act = [](Scribe& self) { self.other->other->Hear("?"); };
+  world.Step(0);
+  EXPECT_TRUE(log.Contains("No Scribe is referred to. Empty: other [b]")) << "whoever asked";
   a->act = [](Scribe& self) { self.pages.at(2) = 1; };
   a->pages = {3, 4};
   world.Step(0);
