@@ -12,7 +12,8 @@ namespace halvorn {
 
 RECORD(WeightedDebris, prefab, weight, keepPrefabPose)
 DESCRIBE(DebrisSpawner, FIELDS(prefab), MUST_HAVE(prefab))
-DESCRIBE(WeightedDebrisSpawner, FIELDS(delay, entries, effectPrefab, destroyTarget))
+DESCRIBE(WeightedDebrisSpawner, FIELDS(delay, entries, effectPrefab, destroyTarget),
+         MUST_HAVE(entries))
 DESCRIBE(RandomPointSpawner, FIELDS(prefab, spawnPoints, interval, startDelay),
          MUST_HAVE(prefab, spawnPoints))
 

@@ -49,7 +49,8 @@ DESCRIBE(EnemyBase,
          FIELDS(targets, bodies, indicators, awakenBehaviours, gunnerOverride, openingParts,
                 engagedStages, hookPartWeapons, effectScale, effectParent, awakenObject, identity,
                 wreckPrefab, fallTime, wreckTime, announceSound, awakeSound, hurtSound, deathSound),
-         CALLS(Announce, Awaken, Engage, EngageIfAwake, Die, AttachEffect, ClearEffects))
+         CALLS(Announce, Awaken, Engage, EngageIfAwake, Die, AttachEffect, ClearEffects),
+         MUST_HAVE(bodies))
 
 constexpr float kSettling = 0.1f;  // seconds after which a fight counts as begun
 

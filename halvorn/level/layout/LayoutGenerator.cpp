@@ -11,9 +11,9 @@ namespace halvorn {
 
 void LayoutGenerator::ApplyParameters(const LayoutParameters& parameters) {
   splitRounds = parameters.splitRounds;
-  constexpr int kSmallest = 2;  // squares, as a room
-  width = std::max(parameters.width, kSmallest);
-  height = std::max(parameters.height, kSmallest);
+  constexpr int kSmallest = 2, kLargest = 30;  // squares: a room, and what is soon drawn
+  width = std::clamp(parameters.width, kSmallest, kLargest);
+  height = std::clamp(parameters.height, kSmallest, kLargest);
   minCells = parameters.minCells;
   maxCells = parameters.maxCells;
   bigRoomCount = std::max(parameters.bigRoomCount, 0);

@@ -6,8 +6,8 @@ namespace halvorn {
 /// metres.
 struct LayoutParameters {
   int splitRounds = 2;   ///< how often everything is cut in two at random before rooms take shape
-  int width = 12;        ///< squares from west to east
-  int height = 12;       ///< squares from south to north
+  int width = 12;        ///< squares from west to east, 30 at most
+  int height = 12;       ///< squares from south to north, as many at most
   int minCells = 6;      ///< fewest rooms
   int maxCells = 12;     ///< rooms beyond this are taken away where the plan allows it
   int bigRoomCount = 1;  ///< rooms of 128 metres

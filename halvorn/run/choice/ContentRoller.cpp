@@ -31,6 +31,7 @@ constexpr int kMostModifiers = 3;
 constexpr int kMostRepeats = 10;
 constexpr float kSecondsPerEntry = 40;
 constexpr float kTimeStep = 10;
+constexpr int kMostEntries = 60;         ///< more than any level has places for
 constexpr int kLastFloorWithShapes = 6;  ///< further down all levels have the usual layout
 
 int Scaled(int base, float scale, int most) {
@@ -153,7 +154,7 @@ void ContentRoller::ReRollEntries() {
   const RunRecord* run = SaveManager::CurrentRun();
   const int segment = run ? run->SegmentNumber() : 1;
   entries.insert(entries.end(), std::clamp(segment - 1, 0, 5), content->mainEntry);
-  entryTarget = from.entryTarget;
+  entryTarget = std::min(from.entryTarget, kMostEntries);
   append(from.fixedContent ? content->fixedEntries : content->requiredEntries);
   std::erase_if(entries, isEmpty);
   if (from.fixedContent) return;

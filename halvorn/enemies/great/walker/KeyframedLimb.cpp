@@ -32,7 +32,9 @@ DESCRIBE(KeyframedLimb,
                 aimPose, aimTransform, aimRaiseTime, aimTurnRate, swayPose, swayAim, swayRaiseTime,
                 swayPeriod, swayAmplitude),
          CALLS(StartAttack, RestartAttack, ResetAttack, BeginRaiseAndAim, EndRaiseAndAim,
-               BeginRaiseAndSway, EndRaiseAndSway))
+               BeginRaiseAndSway, EndRaiseAndSway),
+         MUST_HAVE(jointChain, restPose, reachRef, damageRoot, probe, aimPose, aimTransform,
+                   swayPose, swayAim))
 
 namespace {
 
