@@ -317,7 +317,7 @@ class Results {
       if (next == objectives_.end() || !next->first.starts_with(name))
         std::printf(
             "%sfitted none of the levels that he won; about a weapon, it needs that one "
-            "(--weapon) and a second level\n",
+            "(--weapon) and a second level, and about keys Locks (--item props/lock)\n",
             name.c_str());
     }
     leaps_.Print();
