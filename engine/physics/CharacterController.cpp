@@ -194,6 +194,10 @@ class Mover {
     }
     Vec push = Settle(at, side) - at;
     blocked_ = count > 0 || Level(push).length() > kNoise;
+    if ((at + push - start).dot(side) < 0) {  // in a corner he would go to and fro
+      at = start;
+      push = Settle(at, kZero) - at;
+    }
     // Its own way may be undone at once; what others did to it only gently.
     const float most = side.length() + (inside_ ? kPush : kEase);
     for (int i = 0; i < 10 && Level(at + push - start).length() > most; ++i) push *= 0.8f;

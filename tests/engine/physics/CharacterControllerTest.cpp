@@ -273,6 +273,22 @@ TEST_F(Walker, RunsSteadilyAlongAParapet) {
   }
 }
 
+TEST_F(Walker, StandsStillInACornerThatItRunsAgainst) {
+  Box({0, -0.5f, 0}, {50, 1, 50});
+  Box({0, 1, 1.5f}, {10, 2, 1});
+  Box({3.35f, 1, 0.35f}, {10, 2, 1})->transform->SetEulerAngles({0, 45, 0});
+  for (float turn = 5; turn < 40; turn += 2.5f) {
+    const Vector3 way = Quaternion::Euler(0, turn, 0) * Vector3(0, -0.3f, 0.12f);
+    body->transform->SetPosition({0, 1 + kGap, 0});
+    for (int i = 0; i < 200; ++i) body->Move(way);
+    const Vector3 corner = Feet();
+    for (int i = 0; i < 50; ++i) {
+      body->Move(way);
+      ASSERT_LT(Vector3::Distance(Feet(), corner), 1e-3f) << turn;
+    }
+  }
+}
+
 TEST_F(Walker, PassesThroughItsOwnPartsTriggersAndWhatItIgnores) {
   Box({0, -0.5f, 0}, {50, 1, 50});
   Box({0, 1, 0}, Vector3::One)->transform->SetParent(body->transform);
