@@ -100,11 +100,14 @@ void ItemInfoPanel::OnSlotChosen() {
   Back();
 }
 
-/// Whoever wants to see what he carries takes it along.
+/// Whoever wants to see what he carries takes it along. There he sees where it is: told as he comes
+/// back, it may be somewhere else by then.
 void ItemInfoPanel::Update() {
   GameplayMenuPage::Update();
   if (!IsCurrent() || InputManager::IsConsoleOpen()) return;
   if (!InputManager::GetButtonDown(InputActionId::Equipment)) return;
+  if (const auto player = PlayerCharacter::Instance()) player->AcquireItem(*Current);
+  isSlotChosen_ = true;
   Back();
   if (const auto equipment = ScrollMenuScreen::Instance()) equipment->OpenPage();
 }

@@ -32,6 +32,7 @@
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
@@ -837,6 +838,19 @@ TEST_F(ShopTest, PutsAwayWhatIsLeftOfAWeapon) {
   ASSERT_EQ(hand->heldItem, base.Item("cicada"));
   const auto& kept = SaveManager::Run().items;
   EXPECT_EQ(std::ranges::find(kept, weapon->Id(), &RunItemEntry::itemId)->amount, 3);
+}
+
+TEST_F(ShopTest, TellsNobodyWhereAWeaponIsWhoGoesToSee) {
+  ShopVisit base;
+  base.BeginLevel();
+  base.Player().AcquireItem(base.Item("heron"));  // the last free hand
+  HudManager::Instance()->itemInfoPanel->ShowItem(base.Item("cicada"), 1, {});
+  base.world.Run(1);
+  base.Tap(KeyCode::I);
+  ASSERT_TRUE(ScrollMenuScreen::Instance()->IsCurrent());
+  EXPECT_TRUE(SaveManager::Run().HasEntryFor(base.Item("cicada")));
+  EXPECT_THAT(Object::FindObjectsOfType<FadingNotice>(), testing::IsEmpty())
+      << "he may have taken it in hand as he comes back";
 }
 
 TEST_F(ShopTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
