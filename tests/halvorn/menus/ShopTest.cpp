@@ -28,6 +28,7 @@
 #include "halvorn/combat/gadgets/CountdownCharge.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
@@ -851,6 +852,17 @@ TEST_F(ShopTest, TellsNobodyWhereAWeaponIsWhoGoesToSee) {
   EXPECT_TRUE(SaveManager::Run().HasEntryFor(base.Item("cicada")));
   EXPECT_THAT(Object::FindObjectsOfType<FadingNotice>(), testing::IsEmpty())
       << "he may have taken it in hand as he comes back";
+
+  const auto comeBack = [&] {
+    ScrollMenuScreen::Instance()->Back();
+    base.world.Run(1);
+  };
+  comeBack();
+  ShowNotice("Cicada is put away", 9);
+  base.world.Run(1);
+  base.Tap(KeyCode::I);
+  comeBack();
+  EXPECT_THAT(Object::FindObjectsOfType<FadingNotice>(), testing::IsEmpty());
 }
 
 TEST_F(ShopTest, AddsWhatIsFoundToWhatIsLeftOfIt) {
