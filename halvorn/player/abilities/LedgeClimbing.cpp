@@ -46,13 +46,17 @@ bool JumpAbility::FindLedge() {
                               kSeen);
   if (!wall || !CanHold(wall)) return false;
 
-  constexpr float kBehindEdge = 0.3f;  // metres; edges are cut flat
-  const Vector3 above =
-      wall.point + Vector3::Up * (body.height + ledgeClearance) + ahead * kBehindEdge;
-  const RaycastHit top = Physics::Raycast(above, Vector3::Down, 2 * reachDistance, kSeen);
-  if (!top || top.normal.y < 0.9f || top.point.y < wall.point.y || top.point.y < feet.y ||
-      top.collider->gameObject != wall.collider->gameObject)
-    return false;
+  const auto isEdge = [&](const RaycastHit& top) {
+    return top && top.normal.y >= 0.9f && top.point.y >= wall.point.y && top.point.y >= feet.y &&
+           top.collider->gameObject == wall.collider->gameObject;
+  };
+  RaycastHit top;
+  for (const float behind : {0.3f, 0.1f}) {  // metres: edges are cut flat, and some walls are thin
+    const Vector3 above =
+        wall.point + Vector3::Up * (body.height + ledgeClearance) + ahead * behind;
+    if (!isEdge(top)) top = Physics::Raycast(above, Vector3::Down, 2 * reachDistance, kSeen);
+  }
+  if (!isEdge(top)) return false;
 
   constexpr float kBelowEdge = 0.25f;  // metres
   const Vector3 beside{feet.x, top.point.y - kBelowEdge, feet.z};

@@ -212,6 +212,13 @@ TEST_F(Ledges, ThatJutOutAreNotInHisFace) {
   EXPECT_FALSE(Physics::CheckSphere(eye, 0.2f, 1 << Layer::Solid));
 }
 
+TEST_F(Ledges, OfThinWallsAreClimbedStraightOn) {
+  Box({0, 1.75f, 2.1f}, {8, 3.5f, 0.2f});
+  EXPECT_TRUE(JumpAgainstIt());
+  Walk(2);
+  EXPECT_GT(Position().z, 3);
+}
+
 TEST_F(Ledges, AreNotMeantByWhoStepsDownBeforeThem) {
   Ledge(2.5f);
   Box({0, 0.5f, -3}, {8, 1, 6});
