@@ -62,7 +62,14 @@ void FirstEncounterTracker::ShowRandom(const std::vector<Ref<CaptionSequence>>& 
     if (!HasSeen(sequence)) unseen.push_back(sequence);
   }
   if (preferUnseen && !unseen.empty()) choice = unseen;
-  if (!choice.empty()) Show(choice[looks_.Range(0, choice.size())]);
+  if (choice.empty()) return;
+  // Whoever has heard them all doesn't hear the same twice in a row.
+  const auto last = std::ranges::find_first_of(told_, choice);
+  if (last != told_.end() && choice.size() > 1) std::erase(choice, *last);
+  const auto next = choice[looks_.Range(0, choice.size())];
+  std::erase(told_, next);
+  told_.insert(told_.begin(), next);
+  Show(next);
 }
 
 bool FirstEncounterTracker::HasSeen(Ref<CaptionSequence> sequence) const {

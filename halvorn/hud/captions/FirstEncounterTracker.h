@@ -44,6 +44,7 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
 
  private:
   std::vector<Ref<Behaviour>> wantSilence_;
+  std::vector<Ref<CaptionSequence>> told_;  ///< those drawn from a list, the newest first
   RandomStream looks_;
 
   TYPE(FirstEncounterTracker, SingletonBehaviour<FirstEncounterTracker>)

@@ -81,6 +81,17 @@ TEST_F(Captions, StandStillUnderAMenu) {
   EXPECT_EQ(panel->lineText->text, "Faster");
 }
 
+/// There are three lines for hundreds of levels.
+TEST_F(Captions, DontSayTheSameTwiceInARow) {
+  const Ref<CaptionSequence> third(new CaptionSequence);
+  for (int i = 0; i < 12; ++i) {
+    const Ref<CaptionSequence> last = panel->sequence;
+    panel->ResetPanels();
+    tracker->ShowRandom({told, next, third}, true);
+    EXPECT_NE(panel->sequence, last) << i;
+  }
+}
+
 /// Whoever dies in the middle of a lesson would never hear its end.
 TEST_F(Captions, AreNewAgainWhenTheyWereCutOff) {
   const auto saves = world.Create<SaveManager>();
