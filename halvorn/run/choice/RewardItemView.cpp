@@ -67,18 +67,20 @@ void RewardItemView::Update() {
   FadeAtRim();
 }
 
-/// It goes out before a rim of the map would cut it.
+/// It goes out before a rim of the map would cut it, and at its top with all of its floor: one that
+/// is still ahead would look like fewer ways.
 void RewardItemView::FadeAtRim() {
   const auto map = GetComponentInParent<RectMask>();
   if (!group || !map) return;
   const auto rim = RectTransform::Of(*map)->WorldCorners();
   const auto own = RectTransform::Of(*this)->WorldCorners();
   const Vector3 place = transform->Position() - rim[0];
-  const auto roomAlong = [&](Vector3 side) {
+  const auto roomAlong = [&](Vector3 side, float beyond) {
     const float way = Vector3::Dot(place, side.Normalized());
-    return Mathf::Min(way, side.Magnitude() - way);
+    return Mathf::Min(way, side.Magnitude() - way - beyond);
   };
-  const float room = Mathf::Min(roomAlong(rim[1] - rim[0]), roomAlong(rim[3] - rim[0]));
+  const float above = transform->Parent()->TransformVector(Vector3::Up * belowHighest).Magnitude();
+  const float room = Mathf::Min(roomAlong(rim[1] - rim[0], above), roomAlong(rim[3] - rim[0], 0));
   const float radius = (own[2] - own[1]).Magnitude() / 2;
   constexpr float kFade = 0.2f;  // of its radius
   group->SetAlpha((room / radius - 1) / kFade);

@@ -31,6 +31,7 @@ class RewardItemView : public Behaviour {
   Ref<CanvasGroup> group;  ///< fades it where the map ends; may be none
 
   Ref<ContentRoller> choice;  ///< none on floors that are still ahead
+  float belowHighest = 0;     ///< how far the highest of its floor lies above it, on the map
 
   void ApplyChoice();
   void ShowColour();  ///< of its place, also after a key of the palette was used

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -181,6 +182,9 @@ void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& flo
     views.push_back(view);
     aside -= spacing.betweenRows;
   }
+  const auto heightOf = [](const auto& view) { return view->transform->LocalPosition().y; };
+  const float highest = std::ranges::max(views | std::views::transform(heightOf));
+  for (const auto& view : views) view->belowHighest = highest - heightOf(view);
 }
 
 void RunMapManager::DrawArc(float height) {

@@ -100,6 +100,22 @@ TEST_F(RunMap, ShowsEachWayOnWhicheverHeTookBefore) {
     }
 }
 
+/// On floors 7 and 13 one of the next three ways stood there, another one was half gone.
+TEST_F(RunMap, ShowsAllWaysOfAFloorThatIsStillAheadOrNone) {
+  for (run->floor = 7; run->floor <= 13; run->floor += 6)
+    for (run->seed = 1; run->seed <= 8; ++run->seed) {
+      run->columns.clear();
+      map->BuildRunMap();
+      RunResultsPresenter::Instance()->PlaceForMode();
+      world.Step();
+      const auto alphaOf = [](const char* node) {
+        return GameObject::Find(node)->GetComponent<RewardItemView>()->group->Alpha();
+      };
+      EXPECT_NEAR(alphaOf("Node 1.0"), alphaOf("Node 1.1"), 0.01f) << run->seed;
+      EXPECT_NEAR(alphaOf("Node 1.1"), alphaOf("Node 1.2"), 0.01f) << run->seed;
+    }
+}
+
 /// The deeper a floor, the larger its discs.
 TEST_F(RunMap, DrawsTheRingRoundTheDiscOnEachFloor) {
   const auto width = [](const Component& thing) {
