@@ -8,6 +8,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
@@ -66,9 +67,17 @@ void RunStatsScreen::Open() {
   title->text = Localizer::Translate(isAlone ? "It is over" : "The run is over");
   if (!isAlone) unlocked->Show();  // else a run tells of what is new
   nextText->text = DescribeNextRun();
+  PlaceOffer();
   const bool hasNews = !unlocked->IsEmpty() || !nextText->text.empty();
   unlocked->gameObject->SetActive(hasNews && !isAlone);
   wayOn->text = Localizer::Translate(isAlone ? "To the menu" : "Again");
+}
+
+/// Below what the next run will bring; alone in the middle once there is nothing left to bring.
+void RunStatsScreen::PlaceOffer() {
+  const auto offer = RectTransform::Of(*unlocked->offerText);
+  const float above = RectTransform::Of(*nextText)->AnchoredPosition().y;
+  offer->SetAnchoredPosition({offer->AnchoredPosition().x, nextText->text.empty() ? 0 : -above});
 }
 
 void RunStatsScreen::Fill() {

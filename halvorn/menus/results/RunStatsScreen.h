@@ -57,6 +57,7 @@ class RunStatsScreen : public SingletonPage<RunStatsScreen, GameplayMenuPage> {
   void Fill();
   void ShowFloors(const RunRecord& run);
   static std::string DescribeNextRun();
+  void PlaceOffer();
   void RevealPages();
   void ShowAllPages();
 
