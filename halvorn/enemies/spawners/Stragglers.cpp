@@ -8,7 +8,6 @@
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
-#include "engine/ui/Label.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
@@ -21,7 +20,6 @@
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
-#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
@@ -59,8 +57,6 @@ static bool SeesWork() {
 }
 
 void Stragglers::Update() {
-  if (const auto told = told_.Target(); told && LiveActorRegistry::LiveActors().empty())
-    told->Leave();
   if (Time::time < nextLook_) return;
   nextLook_ = Time::time + kLookInterval;
   const auto player = PlayerCharacter::Instance();
@@ -99,12 +95,12 @@ void Stragglers::HeedBlows(const Bodies& left) {
 
 /// Whether he has just fired. First he is told that it helps.
 bool Stragglers::IsHeard() {
-  const auto hud = HudManager::Instance();
-  if (hud && !std::exchange(hasTold_, true)) {
-    const std::string text =
-        Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts);
-    told_ = PooledRef(
-        hud->SpawnUiElement(text, false, noticeTime, true)->GetComponentInParent<FadingNotice>());
+  if (!std::exchange(hasTold_, true)) {
+    ShowNotice(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts),
+               noticeTime, [self = Ref(this)] {
+                 return self && self->quiet_ >= self->patience &&
+                        LiveActorRegistry::LiveActors().size() == 1;
+               });
     return false;
   }
   const auto& hands = PlayerCharacter::Instance()->equipSlots;

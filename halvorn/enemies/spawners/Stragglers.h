@@ -4,11 +4,9 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
-#include "halvorn/util/pools/PooledObject.h"
 
 namespace halvorn {
 
-class FadingNotice;
 class SpatialGridTag;
 class StunnableBody;
 
@@ -41,11 +39,10 @@ class Stragglers : public Behaviour {
   Ref<SpatialGridTag> FindSpot(const StunnableBody& machine) const;
   bool Call(Ref<StunnableBody> machine) const;
 
-  float nextLook_ = 0;  ///< game time
-  float quiet_ = 0;     ///< seconds
-  float health_ = 0;    ///< of both sides, when it looked last
-  bool hasTold_ = false;
-  PooledRef<FadingNotice> told_;  ///< of the last one
+  float nextLook_ = 0;    ///< game time
+  float quiet_ = 0;       ///< seconds
+  float health_ = 0;      ///< of both sides, when it looked last
+  bool hasTold_ = false;  ///< of the last one
 
   TYPE(Stragglers, Behaviour)
 };

@@ -32,6 +32,7 @@ void FadingNotice::Show(float seconds, bool wasThere) {
   const float alpha = wasThere ? group->Alpha() : 0;
   lifetime_ = seconds;
   elapsed_ = kNoticeComes * alpha;
+  isTrue = {};
   group->SetAlpha(alpha);
 }
 
@@ -44,6 +45,7 @@ void FadingNotice::Leave() {
 }
 
 void FadingNotice::Update() {
+  if (isTrue && !isTrue()) Leave();
   elapsed_ += TimeScaleUtility::HandDelta();  // nobody reads more slowly in slow motion
   group->SetAlpha(std::min(elapsed_ / kNoticeComes, (lifetime_ - elapsed_) / kNoticeGoes));
   if (elapsed_ >= lifetime_) ObjectPool::End(gameObject);

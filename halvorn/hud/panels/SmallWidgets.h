@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 #include "engine/base/Color.h"
@@ -49,6 +50,7 @@ class ShadowColourSetter : public Behaviour {
 class FadingNotice : public Behaviour {
  public:
   Ref<CanvasGroup> group;
+  std::function<bool()> isTrue;  ///< if it can become untrue before its time; it leaves then
 
   /// For so long from now on. What was there goes on from how it looks.
   void Show(float seconds, bool wasThere);

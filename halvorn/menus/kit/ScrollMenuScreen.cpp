@@ -15,7 +15,6 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
-#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
@@ -62,9 +61,6 @@ void ScrollMenuScreen::Open() {
   RefreshDevice();
   FirstEncounterTracker::MarkSeen("Equipment");
   FirstEncounterTracker::SetSilence(this, true);
-  // What he has just been told to take in hand may be there as he comes back.
-  const auto notices = FindObjectsOfType<FadingNotice>();
-  for (FadingNotice& notice : Alive(notices)) notice.Leave();
   ShowModel(true);
   SlideModel();
 }

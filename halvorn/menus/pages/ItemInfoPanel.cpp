@@ -124,7 +124,8 @@ void ItemInfoPanel::Leave() {
         "Equipment", InputManager::LastActiveControllerType());
     ShowNotice(Format(Localizer::Translate("{0} is put away. Press {1} to take it in hand"),
                       (*Current)->DisplayName(), BindingGlyph::NameOf(key)),
-               kNewsTime);
+               kNewsTime,
+               [player, item = *Current] { return player && !player->SequenceContains(item); });
   }
   const auto hud = HudManager::Instance();
   if (!previousPage || (hud && previousPage.Get() == &hud->hudPage)) MenuScreenSet::EffectsOff();

@@ -170,7 +170,8 @@ void WorldItem::TellWhatProtectsIt() const {
   const Ref<Component> link = dynamic_cast<Component*>(linkData_.Get());
   const auto guard = link ? link->GetComponentInParent<WorldItem>() : nullptr;
   if (!guard) return;
-  ShowNotice(Format(Localizer::Translate("{0} protects it", kHudTexts), guard->GetLocalizedName()));
+  ShowNotice(Format(Localizer::Translate("{0} protects it", kHudTexts), guard->GetLocalizedName()),
+             kNoticeTime, [guard] { return bool(guard); });
   if (const auto captions = FirstEncounterTracker::Instance())
     FirstEncounterTracker::Mention(captions->FirstUnseen(guard->firstEncounterSet));
 }

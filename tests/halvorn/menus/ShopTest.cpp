@@ -853,16 +853,17 @@ TEST_F(ShopTest, TellsNobodyWhereAWeaponIsWhoGoesToSee) {
   EXPECT_THAT(Object::FindObjectsOfType<FadingNotice>(), testing::IsEmpty())
       << "he may have taken it in hand as he comes back";
 
-  const auto comeBack = [&] {
-    ScrollMenuScreen::Instance()->Back();
-    base.world.Run(1);
-  };
-  comeBack();
-  ShowNotice("Cicada is put away", 9);
+  ScrollMenuScreen::Instance()->Back();
   base.world.Run(1);
-  base.Tap(KeyCode::I);
-  comeBack();
-  EXPECT_THAT(Object::FindObjectsOfType<FadingNotice>(), testing::IsEmpty());
+  HudManager::Instance()->itemInfoPanel->ShowItem(base.Item("ibis"), 1, {});
+  base.world.Run(1);
+  base.Tap(KeyCode::Escape);
+  ShowNotice("Something else", 9);
+  base.world.Run(1);
+  ASSERT_EQ(Object::FindObjectsOfType<FadingNotice>().size(), 2);
+  base.Player().GetEquipSlot(1)->Equip(base.Item("ibis"), -1);
+  base.world.Run(1);
+  EXPECT_EQ(Object::FindObjectsOfType<FadingNotice>().size(), 1) << "it isn't put away any more";
 }
 
 TEST_F(ShopTest, AddsWhatIsFoundToWhatIsLeftOfIt) {

@@ -332,7 +332,7 @@ void TetherEnemy::Ward() {
   if (const auto warden = minions_.front()->GetComponentInChildren<StunnableBody>())
     ShowNotice(
         Format(Localizer::Translate("{0} protects it", kHudTexts), warden->GetLocalizedName()),
-        kNewsTime);
+        kNewsTime, [self = Ref(this)] { return self && self->IsWarded(); });
 }
 
 void TetherEnemy::Unward() {
