@@ -276,9 +276,11 @@ class Evening {
     for (float time = 0; time < kPatience; time += 1 / 60.f) {
       if (IsInPlay()) return true;
       if (Application::IsQuitting()) ComeBack();
-      if (MainMenuController::Instance() && !SceneLoader::Instance()->isLoading)
+      const bool isLoading = SceneLoader::Instance()->isLoading;
+      const bool isInGallery = !isLoading && !PlayerCharacter::Instance();
+      if (MainMenuController::Instance() && !isLoading)
         UseMenu();
-      else if (MenuScreenSet::IsMenuOpen())
+      else if (MenuScreenSet::IsMenuOpen() || isInGallery)
         GoBack();
       else
         player_.Act();
@@ -287,7 +289,7 @@ class Evening {
     return false;
   }
 
-  /// From the settings, or whatever else he has opened over a pause.
+  /// From the settings, or whatever else he has opened over a pause or from the menu.
   void GoBack() {
     Tap(Escape);
     Run(0.4f);
