@@ -149,12 +149,15 @@ void FirstPersonCameraRig::Update() {
   UpdateInput();
 }
 
-/// Whoever tilts a handheld to aim has a controller in his hands, but turns as with a mouse.
+/// Whoever tilts a handheld to aim has a controller in his hands, but turns as with a mouse, unless
+/// his thumb turns further.
 bool FirstPersonCameraRig::TurnsByStick(float frames) {
   constexpr float kTremble = 0.05f, kFade = 0.1f;  // a table may shake; seconds of smoothing
   const auto& hands = *InputManager::Player();
   const Vector2 way(hands.GetAxisWay(InputService::kLookX), hands.GetAxisWay(InputService::kLookY));
-  if (way.Magnitude() > kTremble * frames) mouseTime_ = Time::unscaledTime;
+  const Vector2 all(hands.GetAxis(InputService::kLookX), hands.GetAxis(InputService::kLookY));
+  const float byStick = std::max((all - way).Magnitude(), kTremble) * frames;
+  if (way.Magnitude() > byStick) mouseTime_ = Time::unscaledTime;
   return InputManager::IsUsingJoystick() && Time::unscaledTime - mouseTime_ > kFade;
 }
 

@@ -157,6 +157,27 @@ TEST_F(AimAssist, LeavesWhatAMouseTurnsToThat) {
   EXPECT_TRUE(InputManager::IsUsingJoystick());
 }
 
+/// The hands that hold it are never quite still.
+TEST_F(AimAssist, HelpsAStickOnAHandheldThatIsTiltedToo) {
+  FrameworkUtility::SetCursorLocked(true);
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const int stick = InputElement::Find(ControllerKind::Joystick, "Right Stick X")->id;
+  const auto turn = [&](float tilt) {
+    InputEvents::Set(pad, stick, 1);
+    float way = 0;
+    for (int i = 0; i < 120; ++i) {
+      const float before = player->cameraRig->Yaw();
+      InputEvents::MoveMouse({i % 2 ? tilt : -tilt, 0});
+      world.Step();
+      way += Mathf::DeltaAngle(before, player->cameraRig->Yaw());
+    }
+    InputEvents::Set(pad, stick, 0);
+    world.Run(0.5f);
+    return way;
+  };
+  EXPECT_NEAR(turn(4), turn(0), 5);
+}
+
 TEST_F(AimAssist, HardlyHoldsBackWhoeverTurnsRoundInACrowd) {
   GameOptions& options = world.Create<SaveManager>()->options;
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
