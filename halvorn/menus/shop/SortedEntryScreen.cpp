@@ -393,10 +393,12 @@ void SortedEntryScreen::Purchase() {
   SaveManager& saves = *SaveManager::Instance();
   const int price = ItemPoolManager::PriceOf(item);
   saves.profile.purchaseMade = true;
-  if (ItemPoolManager::IsLocked(item)) saves.profile.ownedNames.push_back(item->Id());
+  if (ItemPoolManager::IsLocked(item)) {
+    saves.profile.ownedNames.push_back(item->Id());
+    ShowNotice(Format(Localizer::Translate("{0} is yours"), item->DisplayName()));
+  }
   PlayerCharacter::Instance()->AcquireItem(item);
   saves.SpendCurrency(price);  // stores it all at once: nobody pays for nothing
-  ShowNotice(Format(Localizer::Translate("{0} is yours"), item->DisplayName()));
   RunInventory::CheckUnlockAchievements();
   for (SortedEntryRow& row : Alive(CurrentGroup()->rows)) row.Refresh();
   RefreshSelection();
