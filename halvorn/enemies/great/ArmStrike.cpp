@@ -103,7 +103,8 @@ void ArmStrike::Enter(State state, float seconds) {
 }
 
 void ArmStrike::FixedUpdate() {
-  constexpr float kStretch = 7;  // metres a second
+  constexpr float kStretch = 7;   // metres a second
+  constexpr float kBlade = 1.4f;  // metres; from its joint it would come down through his eyes
   const auto player = PlayerCharacter::Instance();
   if (!player || !arm) return;
   const Vector3 prey = player->transform->Position();
@@ -112,7 +113,7 @@ void ArmStrike::FixedUpdate() {
   SetCoiled(Time::time > coilsAt_ && Time::time < coilsUntil_);
   if (state_ == State::Above) {
     if (!LevelAlertManager::IsPlayerSafe())  // else the arm hangs still, and would leap then
-      reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest),
+      reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest) - kBlade,
                                   kStretch * Time::fixedDeltaTime);
     arm->ReachFor(reach_);
     arm->spinning = IsPlayerHidden();

@@ -29,6 +29,19 @@ TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Lash, StrikesWhoStandsStillWithoutPassingThroughHisEyes) {
+  int inside = 0;
+  for (int frame = 0; frame < 15 * 60; ++frame) {
+    world.Step();
+    const Vector3 eye = player->cameraRig->transform->Position();
+    for (const auto& link : lash->arm->links)
+      for (const auto& part : link->GetComponentsInChildren<Renderer>())
+        inside += part->bounds().Contains(eye);
+  }
+  EXPECT_TRUE(IsHurt());
+  EXPECT_EQ(inside, 0);
+}
+
 TEST_F(Lash, HumsUnlessItIsStunned) {
   const auto hums = [&] { return lash->hum->isPlaying() && !lash->hum->mute; };
   EXPECT_TRUE(hums());
