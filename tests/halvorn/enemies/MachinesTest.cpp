@@ -424,12 +424,17 @@ TEST_F(Machines, ADartFindsItsWayRoundAWall) {
 }
 
 /// Shots went through the upper third of a Runner and through its sides, past a Lantern as it
-/// drifted, and through the halves of a Lid while it is open.
-TEST_F(Machines, AreHitWhereTheirBodyIsSeen) {
+/// drifted, through the halves of a Lid while it is open, and through feet, legs and arms.
+TEST_F(Machines, AreHitWhereTheyAreSeen) {
+  struct Seen {
+    const char *prefab, *part = nullptr;  // or all of it
+  };
   player->noiseSuppressed = true;
-  for (const auto& [prefab, name] :
-       {std::pair{"enemies/runner/runner", "Body"}, std::pair{"enemies/lantern/lantern", "Hub"},
-        std::pair{"enemies/lid/lid", "Shell"}}) {
+  for (const auto& [prefab, part] :
+       {Seen{"enemies/runner/runner", "Body"}, Seen{"enemies/lantern/lantern", "Hub"},
+        Seen{"enemies/lid/lid", "Shell"}, Seen{"enemies/marksman/marksman"},
+        Seen{"enemies/gunner/gunner"}, Seen{"enemies/rotor/rotor"}, Seen{"enemies/lash/lash"},
+        Seen{"enemies/thorn/thorn"}}) {
     const auto machine = Meet(prefab, {0, 0, 20});
     world.Run(0.5f);
     const Vector3 place = machine->transform->Position(), eye = place + Vector3(0, 1.6f, -8);
@@ -439,7 +444,7 @@ TEST_F(Machines, AreHitWhereTheirBodyIsSeen) {
       for (float y = -1.4f; y <= 2.2f; y += 0.1f) {
         const Vector3 way = place + Vector3(x, y, 0) - eye;
         const SeenSurface surface = shape.Find(eye, way * 2);
-        if (!surface || surface.on->Name() != name) continue;
+        if (!surface || (part && surface.on->Name() != part)) continue;
         ++seen;
         hit += bool(Physics::Raycast(eye, way, 16, 1 << Layer::Actor | 1 << Layer::Fringe));
       }

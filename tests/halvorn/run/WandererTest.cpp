@@ -77,8 +77,9 @@ TEST_P(FirstRun, ReachesAndWinsTheFirstFight) {
     world.Step();
   }
   EXPECT_TRUE(hasWon()) << player.trouble << " " << player.Describe();
-  for (const KeyCode key : {KeyCode::W, KeyCode::A, KeyCode::S, KeyCode::D})
-    InputEvents::Release(key);  // or he would back out of the hall
+  // Or he would back out of the hall, and a dash that he holds yet wouldn't begin anew.
+  for (const KeyCode key : {KeyCode::W, KeyCode::A, KeyCode::S, KeyCode::D, KeyCode::LeftShift})
+    InputEvents::Release(key);
   const auto level = LevelManager::Instance();
   EXPECT_EQ(level->levelRooms.size(), level->moduleSlots.size()) << "each hall stands once";
   EXPECT_EQ(PlayerStartAnchor::Instance()->transform->Position(), level->startPoint);
