@@ -61,6 +61,10 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
     const ContactPoint& touch = contact.contacts.front();
     const Vector3 way = transform->Position() - touch.point;
     transform->SetPosition(touch.point + touch.normal * Vector3::Dot(way, touch.normal));
+    constexpr float kBefore = 1.5f, kAbove = 2.2f;  // metres
+    const bool isWall = std::fabs(touch.normal.y) < 0.5f;
+    if (isWall && (1 << other->gameObject->layer & kSolidLayers))
+      overEdge_ = touch.normal * kBefore + Vector3::Up * kAbove;
   }
   anchor_ = other->transform;
   anchorPlace_ = anchor_->InverseTransformPoint(transform->Position());
@@ -100,7 +104,7 @@ void GrappleHook::FixedUpdate() {
   if (!controller_ || !controller_->ownerBody || controller_->HeldWeapon() != weapon_)
     return Release();
   if (anchor_) transform->SetPosition(anchor_->TransformPoint(anchorPlace_));
-  const Vector3 way = ToHook();
+  const Vector3 way = ToHook() + overEdge_;
   const float distance = way.Magnitude();
   if (MustLetGo(distance)) return Release();
   if (attached_) return Pull(way.Normalized());

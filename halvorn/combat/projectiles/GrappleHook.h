@@ -53,7 +53,10 @@ class GrappleHook : public Behaviour {
   bool attached_ = false;
   Ref<Transform> anchor_;  ///< what it holds on to; none in the air
   Vector3 anchorPlace_;    ///< on that
-  Vector3 ropeMid_;        ///< where the rope ends, which lags behind the weapon
+  /// From the hook to where it pulls him: up before a wall, whose edge he can grab then. Straight
+  /// on he would end below a gallery.
+  Vector3 overEdge_;
+  Vector3 ropeMid_;  ///< where the rope ends, which lags behind the weapon
 
   TYPE(GrappleHook, Behaviour)
 };

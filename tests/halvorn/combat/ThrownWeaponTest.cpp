@@ -200,6 +200,23 @@ TEST_F(ThrownWeapon, PullsAlongAThreadAsLongAsItIsHeld) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
+/// Straight to its edge he flew below it.
+TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
+  Take("weapons/spider");
+  for (const float height : {5.f, 8.f, 12.f}) {
+    const auto gallery = Box({0, height - 0.25f, 20}, {30, 0.5f, 20});
+    player->motor->SetPosition({});
+    Aim({0, height - 0.25f, 10});
+    InputEvents::SetAction("Fire1");
+    InputEvents::SetAction("MoveY");
+    world.Run(3);
+    EXPECT_GT(Position().y, height - 0.1f) << height;
+    for (const char* key : {"Fire1", "MoveY"}) InputEvents::SetAction(key, 0);
+    Object::DestroyImmediate(gallery->gameObject);
+    world.Run(1.5f);
+  }
+}
+
 /// Two that met on their way drew him up for ever.
 TEST_F(ThrownWeapon, HooksTheWallWithBothHands) {
   Box({0, 10, 30}, {60, 20, 1});
