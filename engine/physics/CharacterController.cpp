@@ -194,7 +194,8 @@ class Mover {
     }
     Vec push = Settle(at, side) - at;
     blocked_ = count > 0 || Level(push).length() > kNoise;
-    if ((at + push - start).dot(side) < 0) {  // in a corner he would go to and fro
+    // Between two walls he would go to and fro. Before a single one that way back leads past it.
+    if (count > 1 && (at + push - start).dot(side) < 0) {
       at = start;
       push = Settle(at, kZero) - at;
     }

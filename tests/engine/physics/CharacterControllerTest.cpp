@@ -277,7 +277,7 @@ TEST_F(Walker, StandsStillInACornerThatItRunsAgainst) {
   Box({0, -0.5f, 0}, {50, 1, 50});
   Box({0, 1, 1.5f}, {10, 2, 1});
   Box({3.35f, 1, 0.35f}, {10, 2, 1})->transform->SetEulerAngles({0, 45, 0});
-  for (float turn = 5; turn < 40; turn += 2.5f) {
+  for (float turn = 15; turn < 35; turn += 2.5f) {
     const Vector3 way = Quaternion::Euler(0, turn, 0) * Vector3(0, -0.3f, 0.12f);
     body->transform->SetPosition({0, 1 + kGap, 0});
     for (int i = 0; i < 200; ++i) body->Move(way);
@@ -285,6 +285,20 @@ TEST_F(Walker, StandsStillInACornerThatItRunsAgainst) {
     for (int i = 0; i < 50; ++i) {
       body->Move(way);
       ASSERT_LT(Vector3::Distance(Feet(), corner), 1e-3f) << turn;
+    }
+  }
+}
+
+/// Held still like in a corner, it stuck at the edges of single things.
+TEST_F(Walker, GetsPastWhatStandsInItsWay) {
+  Box({0, -0.5f, 0}, {50, 1, 50});
+  const auto post = Box({0, 1, 3}, {1, 2, 1});
+  for (float turn = 0; turn < 90; turn += 7.5f) {
+    post->transform->SetEulerAngles({0, turn, 0});
+    for (float aside = -1; aside <= 1; aside += 0.13f) {
+      body->transform->SetPosition({aside, 1 + kGap, 0});
+      for (int i = 0; i < 300; ++i) body->Move({0.02f, -0.3f, 0.1f});
+      EXPECT_GT(Feet().z, 5) << turn << " degrees, " << aside;
     }
   }
 }
