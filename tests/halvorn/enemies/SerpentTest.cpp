@@ -352,14 +352,15 @@ TEST_F(Serpent, RunsOverWhatLiesFlatOnTheGround) {
   EXPECT_GT(Vector3::Distance(serpent->transform->Position(), start), 30);
 }
 
-/// Its head stuck to the ground for a step, leapt on, and stuck again.
+/// Its head stuck to the ground for a step, leapt on, and stuck again. As it turned, its first
+/// joint stayed in front of it, and it looked as if it had been torn off.
 TEST_F(Serpent, DashesOverTheGroundWithoutStumbling) {
   Object::Destroy(GameObject::Find("Box"));  // only its hall is below it
   ASSERT_TRUE(WakeUp());
   Hurt(1000);
   ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
   frame = 0.02f;  // a step
-  int steps = 0, stumbles = 0;
+  int steps = 0, stumbles = 0, folds = 0;
   for (int time = 0; time < 30; ++time) {
     player->motor->SetPosition(Quaternion::Euler({0, 70.f * time, 0}) * Vector3(0, 1, 14));
     BeginPart(*serpent, "Dash");
@@ -370,12 +371,15 @@ TEST_F(Serpent, DashesOverTheGroundWithoutStumbling) {
       const float speed = serpent->GetComponent<Rigidbody>()->Velocity().Magnitude();
       if (serpent->State() != TetherState::Dash) return true;
       if (speed > 20) ++steps, stumbles += way < speed * frame / 2;
+      const Vector3 third = serpent->allSegments[2]->transform->Position();
+      folds += Vector3::Distance(now, third) < serpent->allSegments[0]->DistanceToNext();
       return false;
     };
     RunUntil(hasEnded, 3);
   }
   EXPECT_GT(steps, 500);
   EXPECT_LT(stumbles, steps / 30) << "a player or a wall may stop it";
+  EXPECT_LT(folds, steps / 100);
 }
 
 /// It ran out after whoever stood in a door, fell out of the level, and was beaten.

@@ -339,15 +339,20 @@ void TetherSegment::Lead(Vector3 way) {
                                       Quaternion::LookRotation(way), EachStep(kUpright * level)));
 }
 
-/// In the air it never folds back on itself.
+/// It never folds back on itself: the last one of three leaves the first. On the ground it does so
+/// sideways only, and keeps its fall.
 void TetherSegment::Unfold() {
-  constexpr float kStraight = 1.5f, kShare = 0.15f;  // of its length; of what is missing, each step
+  constexpr float kStraight = 1.5f, kShare = 0.3f;  // of its length; of what is missing, each step
+  constexpr float kOpen = 4;                        // metres a second for each metre
   if (!next->next) return;
   Rigidbody& last = *next->next->body;
-  const Vector3 way = last.Position() - transform->Position();
-  const float missing = kStraight * restLength_ - way.Magnitude();
-  if (missing > 0)
-    last.SetVelocity(last.Velocity() + way.Normalized() * (missing * EachStep(kShare)));
+  Vector3 way = last.Position() - transform->Position();
+  if (state == TetherSegmentState::Pull) way = SpatialMath::Flatten(way);
+  const Vector3 away = way.Normalized();
+  const float speed = Vector3::Dot(last.Velocity() - body->Velocity(), away);
+  const float missing = (kStraight * restLength_ - way.Magnitude()) * kOpen - speed;
+  if (way.Magnitude() < kStraight * restLength_ && missing > 0)
+    last.SetVelocity(last.Velocity() + away * (missing * EachStep(kShare)));
 }
 
 void TetherSegment::Drag(Vector3 way) {
@@ -364,6 +369,7 @@ void TetherSegment::DragOverGround(Vector3 way) {
   constexpr float kTaut = 0.9f, kCloseUp = 15;  // of its length; metres a second for each metre
   constexpr float kPlumb = 0.5f;  // metres aside; nearer than that it would tremble to and fro
   Weigh(pullGravity);
+  Unfold();
   const float excess = way.Magnitude() - kTaut * restLength_;
   if (excess <= 0) return;
   const float speed = body->Velocity().Magnitude() + excess * kCloseUp;
