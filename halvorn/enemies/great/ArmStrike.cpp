@@ -5,7 +5,6 @@
 
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
-#include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
@@ -22,7 +21,7 @@
 namespace halvorn {
 
 DESCRIBE(ArmStrike,
-         FIELDS(arm, height, glow, sting, spark, hum, hull, coils, nearest, farthest, wakeDistance,
+         FIELDS(arm, height, glow, sting, spark, hum, coils, nearest, farthest, wakeDistance,
                 warnTime, sweepTime, restTime, coilTime, warnSound, strikeSound, coilSound),
          MUST_HAVE(arm))
 
@@ -70,10 +69,6 @@ void ArmStrike::SetGlowing(bool on) {
   if (glow && std::exchange(isGlowing_, on) != on) on ? glow->FadeIn() : glow->FadeOut();
 }
 
-void ArmStrike::SetHull(bool on) {
-  for (Collider& part : Alive(hull)) part.SetEnabled(on);
-}
-
 /// It is at the tip as that comes down.
 void ArmStrike::MoveSpark() {
   const float way = 1 - Mathf::Clamp01((nextAt_ - Time::time) / std::max(warnTime, 0.01f));
@@ -86,7 +81,6 @@ void ArmStrike::Enter(State state, float seconds) {
   if (sting) sting->SetEnabled(state == State::Down);
   if (state == State::Warning) MoveSpark();  // it may shine where it was last
   if (spark) spark->SetActive(state == State::Warning);
-  if (state == State::Down) SetHull(false);
   switch (state) {
     case State::Above:
       SetGlowing(false);
@@ -123,7 +117,6 @@ void ArmStrike::FixedUpdate() {
     MoveSpark();
   }
   if (Time::time < nextAt_) return;
-  if (state_ == State::Above) SetHull(true);
   if (state_ == State::Warning) {
     Enter(State::Down, sweepTime);
   } else if (state_ == State::Down) {

@@ -1,14 +1,12 @@
 #pragma once
 
 #include <string>
-#include <vector>
 
 #include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class AudioSource;
-class Collider;
-}  // namespace engine
+}
 
 namespace halvorn {
 
@@ -24,12 +22,11 @@ class RendererTint;
 class ArmStrike : public StunPart {
  public:
   Ref<BezierArm> arm;
-  Ref<LocalSlideMover> height;      ///< of where it reaches: A over all heads, B on the ground
-  Ref<RendererTint> glow;           ///< fades in before it comes down
-  Ref<Behaviour> sting;             ///< hurts; on while it is down
-  Ref<GameObject> spark;            ///< runs down the arm while it warns; may be none
-  Ref<AudioSource> hum;             ///< of its arm; may be none
-  std::vector<Ref<Collider>> hull;  ///< of its arm; off while it is down, or it would shove people
+  Ref<LocalSlideMover> height;  ///< of where it reaches: A over all heads, B on the ground
+  Ref<RendererTint> glow;       ///< fades in before it comes down
+  Ref<Behaviour> sting;         ///< hurts; on while it is down
+  Ref<GameObject> spark;        ///< runs down the arm while it warns; may be none
+  Ref<AudioSource> hum;         ///< of its arm; may be none
 
   Ref<DamageableBody> coils;  ///< whose it is; none if it doesn't coil up
 
@@ -54,7 +51,6 @@ class ArmStrike : public StunPart {
   void Enter(State state, float seconds);
   bool HangsOver(Vector3 prey) const;
   void SetGlowing(bool on);
-  void SetHull(bool on);
   void MoveSpark();
   void OnHurt(float amount);
   void SetCoiled(bool on);

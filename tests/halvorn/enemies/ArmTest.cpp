@@ -1,9 +1,11 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/physics/Physics.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/great/ArmStrike.h"
 #include "halvorn/enemies/great/BezierArm.h"
+#include "halvorn/util/LayerRules.h"
 #include "tests/halvorn/enemies/Hunted.h"
 
 namespace halvorn {
@@ -136,9 +138,12 @@ TEST_F(Lash, ShinesOnlyToWarn) {
 TEST_F(Lash, IsHurtAlongItsArmAndCoilsUpWhenNobodyIsThere) {
   Until([&] { return lash->IsWarning(); });
   const auto body = lash->GetComponent<DamageableBody>();
-  const auto link = lash->hull.back()->GetComponent<DamageableBody>();
+  const auto link = lash->arm->links.back()->GetComponent<DamageableBody>();
   link->TakeDamage(2);
   EXPECT_LT(body->health, body->maxHealth);
+  Until([&] { return lash->IsDown(); });
+  EXPECT_TRUE(Physics::CheckSphere(link->transform->Position(), 0.1f, kAimedLayers))
+      << "shots flew through it as it swept on after him";
 
   player->motor->SetPosition({0, 0, -60});
   world.Run(6);
