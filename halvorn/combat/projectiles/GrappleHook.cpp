@@ -63,8 +63,10 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
     transform->SetPosition(touch.point + touch.normal * Vector3::Dot(way, touch.normal));
     constexpr float kBefore = 1.5f, kAbove = 2.2f;  // metres
     const bool isWall = std::fabs(touch.normal.y) < 0.5f;
-    if (isWall && (1 << other->gameObject->layer & kSolidLayers))
-      overEdge_ = touch.normal * kBefore + Vector3::Up * kAbove;
+    const Vector3 before = touch.normal * kBefore;
+    if (isWall && (1 << other->gameObject->layer & kSolidLayers) &&
+        !Physics::Raycast(transform->Position() + before, Vector3::Up, kAbove + 1, kSolidLayers))
+      overEdge_ = before + Vector3::Up * kAbove;  // under a ceiling he would never arrive there
   }
   anchor_ = other->transform;
   anchorPlace_ = anchor_->InverseTransformPoint(transform->Position());

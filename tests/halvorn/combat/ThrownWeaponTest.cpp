@@ -217,6 +217,20 @@ TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
   }
 }
 
+/// Drawn up before the wall, he hung below the ceiling.
+TEST_F(ThrownWeapon, LetsGoOfHimUnderACeiling) {
+  Box({0, 7, 10}, {30, 1, 40});
+  Box({0, 3.5f, 20}, {30, 7, 1});
+  Take("weapons/spider");
+  Aim({0, 6.2f, 19.5f});
+  InputEvents::SetAction("Fire1");
+  world.Run(0.5f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  world.Run(3);
+  EXPECT_FALSE(hook);
+}
+
 /// Two that met on their way drew him up for ever.
 TEST_F(ThrownWeapon, HooksTheWallWithBothHands) {
   Box({0, 10, 30}, {60, 20, 1});
