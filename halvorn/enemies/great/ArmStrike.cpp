@@ -101,6 +101,11 @@ void ArmStrike::FixedUpdate() {
   constexpr float kBlade = 1.4f;  // metres; from its joint it would come down through his eyes
   const auto player = PlayerCharacter::Instance();
   if (!player || !arm) return;
+  if (sting && arm->tip) {  // level with the joint: the blade itself points into the ground
+    const Vector3 tip = arm->tip->Position();
+    const Vector3 way = SpatialMath::Flatten(tip - transform->Position()).Normalized();
+    sting->transform->SetPosition(tip + way * kBlade);
+  }
   const Vector3 prey = player->transform->Position();
   const float distance = PlayersDistance();
   if (distance < farthest) coilsUntil_ = 0;

@@ -44,6 +44,18 @@ TEST_F(Lash, StrikesWhoStandsStillWithoutPassingThroughHisEyes) {
   EXPECT_EQ(inside, 0);
 }
 
+TEST_F(Lash, SweepsOnAfterWhoeverWalksAside) {
+  player->motor->SetPosition({0, 0.1f, 1});
+  Until([&] { return lash->IsWarning(); });
+  InputEvents::SetAction("MoveX");
+  Until([&] {
+    Aim(lash->transform->Position());
+    return !lash->IsWarning() && !lash->IsDown();
+  });
+  InputEvents::SetAction("MoveX", 0);
+  EXPECT_TRUE(IsHurt());
+}
+
 TEST_F(Lash, HumsUnlessItIsStunned) {
   const auto hums = [&] { return lash->hum->isPlaying() && !lash->hum->mute; };
   EXPECT_TRUE(hums());
