@@ -113,6 +113,7 @@ class Wanderer {
   void ComeNearer();
   void PassPlaces();
   void Struggle();
+  void StepAside(float seconds);
   void UseThings();
   void EnterSigns(const ScriptedSequenceController& terminal);
 
@@ -158,6 +159,7 @@ class Wanderer {
   Vector3 lastPlace_;
   float lastPlaceTime_ = 0;
   bool isThrown_ = false;
+  float landedAt_ = -Mathf::kInfinity;  ///< when he was thrown last
   int struggles_ = 0;
   float struggleUntil_ = 0;
 };

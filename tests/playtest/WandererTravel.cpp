@@ -279,7 +279,12 @@ void Wanderer::Follow() {
   if (Time::time < struggleUntil_) return;
   hands_.Hold(KeyCode::Space, false);
   if (IsThrown()) return hands_.Walk(Level(Player().motor->Velocity()));
-  if (way_.empty()) return hands_.Walk({});  // he has landed
+  if (way_.empty()) {             // he has landed, and his way may lead over the same pad again
+    constexpr float kAgain = 15;  // seconds
+    hands_.Walk({});
+    if (Time::time - std::exchange(landedAt_, Time::time) < kAgain) StepAside(1);
+    return;
+  }
 
   const Vector3 way = Level(way_.front() - Feet());
   const Vector3 view = Level(way_[std::min<std::size_t>(way_.size() - 1, 3)] - Feet());
@@ -325,12 +330,16 @@ void Wanderer::Struggle() {
   }
   if (Time::time - lastPlaceTime_ < 1.5f) return;
   lastPlaceTime_ = Time::time;
-  struggleUntil_ = Time::time + 0.5f;
-  way_.clear();
   hands_.Hold(KeyCode::Space);
+  StepAside(0.5f);
+  if (++struggles_ > 5) errand_.until = 0;
+}
+
+void Wanderer::StepAside(float seconds) {
+  struggleUntil_ = Time::time + seconds;
+  way_.clear();
   const Vector3 aside = dice_.onUnitSphere();
   hands_.Walk(Level(aside));
-  if (++struggles_ > 5) errand_.until = 0;
 }
 
 void Wanderer::UseThings() {
