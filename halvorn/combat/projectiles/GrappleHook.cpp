@@ -61,16 +61,21 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
     const ContactPoint& touch = contact.contacts.front();
     const Vector3 way = transform->Position() - touch.point;
     transform->SetPosition(touch.point + touch.normal * Vector3::Dot(way, touch.normal));
-    constexpr float kBefore = 1.5f, kAbove = 2.2f;  // metres
-    const bool isWall = std::fabs(touch.normal.y) < 0.5f;
-    const Vector3 before = touch.normal * kBefore;
-    if (isWall && (1 << other->gameObject->layer & kSolidLayers) &&
-        !Physics::Raycast(transform->Position() + before, Vector3::Up, kAbove + 1, kSolidLayers))
-      overEdge_ = before + Vector3::Up * kAbove;  // under a ceiling he would never arrive there
+    overEdge_ = OverEdge(*other, transform->Position(), touch.normal);
   }
   anchor_ = other->transform;
   anchorPlace_ = anchor_->InverseTransformPoint(transform->Position());
   Attach();
+}
+
+Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal) {
+  constexpr float kBefore = 1.5f, kAbove = 2.2f;  // metres
+  const bool isWall = std::fabs(normal.y) < 0.5f;
+  const Vector3 before = normal * kBefore;
+  const bool hasRoom =  // under a ceiling he would never arrive there
+      !Physics::Raycast(place + before, Vector3::Up, kAbove + 1, kSolidLayers);
+  if (!isWall || !(1 << held.gameObject->layer & kSolidLayers) || !hasRoom) return {};
+  return before + Vector3::Up * kAbove;
 }
 
 void GrappleHook::Attach() {

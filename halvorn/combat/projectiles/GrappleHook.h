@@ -5,6 +5,7 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class Collider;
 class LineRenderer;
 class Rigidbody;
 }  // namespace engine
@@ -33,6 +34,9 @@ class GrappleHook : public Behaviour {
 
   /// Adds to his speed, and plucks him off the floor, which would only let him be dragged along.
   static void PullPlayer(PlayerCharacter& player, Vector3 pull);
+  /// From a hold to where it pulls him: up before a wall, whose edge he can grab then. Straight on
+  /// he would end below a gallery.
+  static Vector3 OverEdge(const Collider& held, Vector3 place, Vector3 normal);
 
  protected:
   void FixedUpdate() override;
@@ -53,8 +57,6 @@ class GrappleHook : public Behaviour {
   bool attached_ = false;
   Ref<Transform> anchor_;  ///< what it holds on to; none in the air
   Vector3 anchorPlace_;    ///< on that
-  /// From the hook to where it pulls him: up before a wall, whose edge he can grab then. Straight
-  /// on he would end below a gallery.
   Vector3 overEdge_;
   Vector3 ropeMid_;  ///< where the rope ends, which lags behind the weapon
 

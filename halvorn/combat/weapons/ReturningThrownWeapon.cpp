@@ -94,7 +94,7 @@ void ReturningThrownWeapon::Fly(float seconds) {
   if (wall) {
     const auto seen = SeenSurface::At(*wall.collider, wall.point, wall.normal, direction_);
     transform->SetPosition(seen ? seen.point : wall.point);
-    return Stick(wall.collider->transform);
+    return Stick(*wall.collider, wall.normal);
   }
   transform->SetPosition(place + direction_ * length);
   if (Vector3::Distance(transform->Position(), OwnerPosition()) > maxDistance) Recall();
@@ -143,13 +143,18 @@ void ReturningThrownWeapon::Cut(Vector3 way, float length) {
 
 // ---- Stuck -------------------------------------------------------------------------------------
 
-void ReturningThrownWeapon::Stick(Ref<Transform> in) {
+void ReturningThrownWeapon::Stick(const Collider& in, Vector3 normal) {
   state_ = State::Stuck;
   time_ = 0;
-  stuckIn_ = in;
-  stuckPlace_ = in->InverseTransformPoint(transform->Position());
+  stuckIn_ = in.transform;
+  stuckPlace_ = stuckIn_->InverseTransformPoint(transform->Position());
+  overEdge_ = GrappleHook::OverEdge(in, transform->Position(), normal);
   SoundEventManager::PostEvent(throwSound, gameObject);
   owner->SetAmmo(0);  // thrown again only when it has rested
+}
+
+Vector3 ReturningThrownWeapon::ToHold() const {
+  return transform->Position() + overEdge_ - OwnerPosition();
 }
 
 void ReturningThrownWeapon::Hold(bool slows) {
@@ -167,7 +172,7 @@ void ReturningThrownWeapon::FixedUpdate() {
     return;
   Hold(true);  // in each step: what pulled him with his other hand may just have let go
   const WeaponItem& weapon = *owner->HeldWeapon();
-  const Vector3 way = transform->Position() - OwnerPosition();
+  const Vector3 way = ToHold();
   const float distance = way.Magnitude();
   if (distance < weapon.grappleReleaseDistance) return;
   float pull = weapon.grapplePull;
@@ -226,7 +231,7 @@ void ReturningThrownWeapon::Update() {
       return Fly(seconds);
     case State::Stuck: {
       if (stuckIn_) transform->SetPosition(stuckIn_->TransformPoint(stuckPlace_));
-      const float distance = Vector3::Distance(transform->Position(), OwnerPosition());
+      const float distance = ToHold().Magnitude();
       const bool isOver = maxStuckTime != 0 && time_ > maxStuckTime;
       if (!stuckIn_ || isOver || distance < owner->HeldWeapon()->grappleReleaseDistance) Recall();
       return;

@@ -8,8 +8,9 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
+class Collider;
 struct RaycastHit;
-}
+}  // namespace engine
 
 namespace halvorn {
 
@@ -57,7 +58,8 @@ class ReturningThrownWeapon : public Behaviour {
   void Fly(float seconds);
   RaycastHit FindHold(float length) const;
   void Cut(Vector3 way, float length);
-  void Stick(Ref<Transform> in);
+  void Stick(const Collider& in, Vector3 normal);
+  Vector3 ToHold() const;  ///< the way that it pulls him
   void FlyBack(float seconds);
   void Hold(bool slows);  ///< the player's fall
 
@@ -70,6 +72,7 @@ class ReturningThrownWeapon : public Behaviour {
   float time_ = 0;  ///< seconds in its state
   Ref<Transform> stuckIn_;
   Vector3 stuckPlace_;                    ///< on that
+  Vector3 overEdge_;                      ///< from there to where it pulls him
   std::vector<Ref<DamageableBody>> cut_;  ///< on this way; nobody is cut twice
   bool slowsFall_ = false;
 

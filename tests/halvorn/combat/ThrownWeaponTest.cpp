@@ -202,18 +202,20 @@ TEST_F(ThrownWeapon, PullsAlongAThreadAsLongAsItIsHeld) {
 
 /// Straight to its edge he flew below it.
 TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
-  Take("weapons/spider");
-  for (const float height : {5.f, 8.f, 12.f}) {
-    const auto gallery = Box({0, height - 0.25f, 20}, {30, 0.5f, 20});
-    player->motor->SetPosition({});
-    Aim({0, height - 0.25f, 10});
-    InputEvents::SetAction("Fire1");
-    InputEvents::SetAction("MoveY");
-    world.Run(3);
-    EXPECT_GT(Position().y, height - 0.1f) << height;
-    for (const char* key : {"Fire1", "MoveY"}) InputEvents::SetAction(key, 0);
-    Object::DestroyImmediate(gallery->gameObject);
-    world.Run(1.5f);
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    Take(weapon);
+    for (const float height : {5.f, 8.f, 12.f}) {
+      const auto gallery = Box({0, height - 0.25f, 25}, {30, 0.5f, 20});
+      player->motor->SetPosition({});
+      Aim({0, height - 0.25f, 15});
+      InputEvents::SetAction("Fire1");
+      InputEvents::SetAction("MoveY");
+      world.Run(3.5f);
+      EXPECT_GT(Position().y, height - 0.1f) << weapon << " " << height;
+      for (const char* key : {"Fire1", "MoveY"}) InputEvents::SetAction(key, 0);
+      Object::DestroyImmediate(gallery->gameObject);
+      world.Run(3);
+    }
   }
 }
 
