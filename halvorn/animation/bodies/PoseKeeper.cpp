@@ -106,6 +106,9 @@ void PoseKeeper::EnableRagdoll() {
       const auto limb = handle.GetComponent<SegmentRig>();
       const Ref<Transform> first = limb ? limb->Bones().front().boundTransform : nullptr;
       if (!first || first->GetComponent<Rigidbody>()) continue;
+      for (const ChainBone& bone : limb->Bones())
+        if (const auto at = bone.boundTransform)
+          built_.push_back({at, at->gameObject->layer, at->GetComponents<Collider>()});
       limb->BuildRagdoll();
       SegmentRig::ConnectCharacterJoint(first, body);
       for (const ChainBone& bone : limb->Bones()) {
@@ -115,7 +118,6 @@ void PoseKeeper::EnableRagdoll() {
         const auto capsule = bone.boundTransform->GetComponent<CapsuleCollider>();
         capsule->SetRadius(capsule->Radius() * kThin);
       }
-      built_.push_back(limb);
     }
     if (!built_.empty()) CollectBodies();
   }
@@ -124,14 +126,15 @@ void PoseKeeper::EnableRagdoll() {
 
 void PoseKeeper::DisableRagdoll() {
   SimplePoseKeeper::DisableRagdoll();
-  for (SegmentRig& limb : Alive(built_)) {
-    for (const ChainBone& bone : limb.Bones()) {
-      if (!bone.boundTransform) continue;
-      for (const auto& joint : bone.boundTransform->GetComponents<Joint>()) DestroyImmediate(joint);
-      for (const auto& collider : bone.boundTransform->GetComponents<Collider>())
+  for (const LimpBone& bone : built_) {
+    if (!bone.transform) continue;
+    for (const auto& joint : bone.transform->GetComponents<Joint>()) DestroyImmediate(joint);
+    for (const auto& collider : bone.transform->GetComponents<Collider>())
+      if (std::ranges::find(bone.colliders, collider) == bone.colliders.end())
         DestroyImmediate(collider);
-      DestroyImmediate(bone.boundTransform->GetComponent<Rigidbody>());
-    }
+    DestroyImmediate(bone.transform->GetComponent<Rigidbody>());
+    for (Collider& collider : Alive(bone.colliders)) collider.SetEnabled(true);  // if it was held
+    bone.transform->gameObject->layer = bone.layer;
   }
   built_.clear();
   CollectBodies();

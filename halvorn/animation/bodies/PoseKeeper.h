@@ -6,13 +6,13 @@
 #include "halvorn/animation/kit/MotionKit.h"
 
 namespace engine {
+class Collider;
 class Rigidbody;
 class SmoothMotion;
 }  // namespace engine
 
 namespace halvorn {
 
-class SegmentRig;
 class WalkerBodyComponent;
 
 /// One bone and where it was when it was last held.
@@ -73,7 +73,13 @@ class PoseKeeper : public SimplePoseKeeper {
   void Start() override;
 
  private:
-  std::vector<Ref<SegmentRig>> built_;  ///< limbs whose bodies are there for now only
+  /// One whose body is there for now only, and what it had before.
+  struct LimpBone {
+    Ref<Transform> transform;
+    int layer = 0;
+    std::vector<Ref<Collider>> colliders;
+  };
+  std::vector<LimpBone> built_;
 
   TYPE(PoseKeeper, SimplePoseKeeper)
 };

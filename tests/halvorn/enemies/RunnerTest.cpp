@@ -2,8 +2,10 @@
 
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/TargetTracker.h"
@@ -25,6 +27,28 @@ TEST_F(Runner, IsThrownAsideAndComesBack) {
   world.Run(0.5f);
   EXPECT_GT(runner->transform->Position().x, 1.2f);
   EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
+/// Shots went through its shins as soon as it had been thrown over once.
+TEST_F(Runner, IsHitInTheLegsAgainOnceItHasGotUp) {
+  player->noiseSuppressed = true;
+  const auto runner = Meet("enemies/runner/runner", {0, 0, 14});
+  const auto fall = runner->GetComponent<WalkerFall>();
+  const auto hits = [&] {
+    int hit = 0;
+    for (float x = -2; x < 2; x += 0.05f)
+      hit += bool(Physics::Raycast(runner->transform->TransformPoint({x, 0.15f, -9}),
+                                   runner->transform->Forward(), 18, 1 << Layer::Fringe));
+    return hit;
+  };
+  world.Run(0.5f);
+  const int before = hits();
+  runner->KnockDown(1);
+  EXPECT_FALSE(fall->IsUp());
+  Until([&] { return fall->IsUp(); });
+  world.Run(0.5f);
+  EXPECT_GT(before, 5);
+  EXPECT_GT(hits(), before / 2);
 }
 
 TEST_F(Runner, LeapsUpTerracesToWhoeverStandsThere) {
