@@ -159,7 +159,7 @@ class Wanderer {
   Vector3 lastPlace_;
   float lastPlaceTime_ = 0;
   bool isThrown_ = false;
-  float landedAt_ = -Mathf::kInfinity;  ///< when he was thrown last
+  float landedAt_ = -Mathf::kInfinity;  ///< when he last came down from a throw
   int struggles_ = 0;
   float struggleUntil_ = 0;
 };
