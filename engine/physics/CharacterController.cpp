@@ -194,11 +194,6 @@ class Mover {
     }
     Vec push = Settle(at, side) - at;
     blocked_ = count > 0 || Level(push).length() > kNoise;
-    // Between two walls he would go to and fro. Before a single one that way back leads past it.
-    if (count > 1 && (at + push - start).dot(side) < 0) {
-      at = start;
-      push = Settle(at, kZero) - at;
-    }
     // Its own way may be undone at once; what others did to it only gently.
     const float most = side.length() + (inside_ ? kPush : kEase);
     for (int i = 0; i < 10 && Level(at + push - start).length() > most; ++i) push *= 0.8f;
@@ -300,21 +295,29 @@ class Mover {
     near_.resize(kept);
     for (const float share : {1.f, 0.5f, 0.25f, 0.f}) {  // of the gap, where there is little room
       Vec push = kZero;
+      for (Touch& touch : near_) touch.time = 0;  // now how far it has pushed
       float before = kFar;  // the worst need some rounds ago: without room it stays
       for (int i = 0; i < 100; ++i) {
-        float worst = kNoise;
-        const Touch* pressing = nullptr;
-        for (const Touch& touch : near_) {
+        // What pushed farther than it must beside the others gives way again. So the body ends as
+        // near as can be to where it went, and stands still in a corner that it runs against.
+        const bool givesWay = i < 64;
+        float most = kNoise, change = 0;
+        Touch* pressing = nullptr;
+        for (Touch& touch : near_) {
           const float need = Want(touch.normal) * share - touch.distance - touch.normal.dot(push);
-          if (need > worst) worst = need, pressing = &touch;
+          const float wish = std::max(need, givesWay ? -touch.time : 0.f);
+          if (std::fabs(wish) > most) most = std::fabs(wish), change = wish, pressing = &touch;
         }
         if (!pressing) {
           push.setY(std::min(push.y(), kPush));
           return i == 0 ? at : at + push * First(Bare(at), radius_, push).time;
         }
-        if (i % 16 == 15 && worst > before * 0.7f) break;
-        if (i % 16 == 15) before = worst;
-        push += Out(pressing->normal) * worst;
+        if (!givesWay && i % 16 == 15) {
+          if (most > before * 0.7f) break;
+          before = most;
+        }
+        push += Out(pressing->normal) * change;
+        pressing->time += change;
       }
     }
     return at;

@@ -277,7 +277,7 @@ TEST_F(Walker, StandsStillInACornerThatItRunsAgainst) {
   Box({0, -0.5f, 0}, {50, 1, 50});
   Box({0, 1, 1.5f}, {10, 2, 1});
   Box({3.35f, 1, 0.35f}, {10, 2, 1})->transform->SetEulerAngles({0, 45, 0});
-  for (float turn = 15; turn < 35; turn += 2.5f) {
+  for (float turn = 5; turn < 45; turn += 2.5f) {
     const Vector3 way = Quaternion::Euler(0, turn, 0) * Vector3(0, -0.3f, 0.12f);
     body->transform->SetPosition({0, 1 + kGap, 0});
     for (int i = 0; i < 200; ++i) body->Move(way);
