@@ -109,7 +109,8 @@ void HudPopup::Update() {
   const bool isVisible = item_ || IsFight();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
   group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));
-  if (replaced) replaced->SetAlpha(1 - group->Alpha());
+  const bool isGone = group->Alpha() == 0;  // before that one would read both at once
+  if (replaced) replaced->SetAlpha(Mathf::MoveTowards(replaced->Alpha(), isGone, step));
   isWatched_ |= isVisible;
   if (!isVisible) return ShowEnd();
   if (!item_ && !HasBar(first)) {  // who is left has the upper one

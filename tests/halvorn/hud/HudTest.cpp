@@ -201,8 +201,10 @@ TEST_F(Hud, TheLastBlowEmptiesTheBarOfAThing) {
   body->TakeDamage(body->maxHealth);
   world.Run(0.1f);
   EXPECT_EQ(popup.first.bar->LocalScale().x, 0);
-  world.Run(0.5f);
+  EXPECT_EQ(popup.replaced->Alpha(), 0) << "one would read both at once";
+  world.Run(0.7f);
   EXPECT_EQ(popup.group->Alpha(), 0);
+  EXPECT_EQ(popup.replaced->Alpha(), 1);
 }
 
 TEST_F(Hud, TheBarOfTheFirstToFallRunsEmptyBeforeTheOtherTakesIt) {
