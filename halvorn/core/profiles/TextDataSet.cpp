@@ -51,9 +51,20 @@ void Set(const Field& field, Object& object, const Value& value) {
   });
 }
 
+/// 1,000.5 becomes 1000.5. False where a comma stands for the point: 0,5 would be ten times that.
+bool JoinGroups(std::string& text) {
+  const bool isBelowOne = text.starts_with("0,");
+  for (std::size_t comma; (comma = text.find(',')) != text.npos; text.erase(comma, 1)) {
+    const std::size_t end = std::min(text.find_first_of(",.eE", comma + 1), text.size());
+    const std::size_t digits = end - comma - 1;
+    if (digits > 0 && (digits != 3 || isBelowOne)) return false;
+  }
+  return true;
+}
+
 template <class Number>
 bool Parse(std::string text, Number& number) {
-  if constexpr (std::is_same_v<Number, float>) std::erase(text, ',');  // 1,000.5
+  if (std::is_same_v<Number, float> && !JoinGroups(text)) return false;
   const auto firstDigit = text.find_first_not_of("+-");
   if (firstDigit > 1) return false;                                                      // "+-5"
   if (std::isalpha(text[firstDigit]) && text.substr(firstDigit) != "inf") return false;  // "nan"

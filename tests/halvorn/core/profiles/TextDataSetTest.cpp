@@ -77,6 +77,7 @@ TEST_F(TextDataSetTest, ReportsWrongLinesAndGoesOn) {
   } kCases[] = {
       {"lift", "lift takes 1 value"},
       {"lift high", "lift can't be high"},
+      {"lift 0,5", "lift can't be 0,5"},
       {"lift 1 2", "lift takes 1 value"},
       {"tails 1.5", "tails can't be 1.5"},
       {"flies maybe", "flies can't be maybe"},
