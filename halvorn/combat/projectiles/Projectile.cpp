@@ -448,9 +448,9 @@ void Projectile::Spiral(float seconds) {
 /// the last frame, or stands right at the muzzle, is hit. Who came quickly has passed it already,
 /// and is in its wake.
 RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const {
-  constexpr LayerMask kInTheWay = ~(1 << Layer::IgnoreRaycast | 1 << Layer::Debris |
-                                    1 << Layer::ThrownWeapon | 1 << Layer::Shell) &
-                                  ~(1u << Layer::FirstPerson);
+  constexpr LayerMask kInTheWay =
+      ~(1u << Layer::IgnoreRaycast | 1u << Layer::Debris | 1u << Layer::ThrownWeapon |
+        1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::FirstPerson);
   constexpr LayerMask kOthers = 1 << Layer::Actor | 1 << Layer::Fringe | 1 << Layer::Breakable;
   constexpr LayerMask kBodies = kOthers | 1 << Layer::Player;
   const LayerMask bodies = wake == Vector3::Zero ? kBodies : kOthers;

@@ -9,6 +9,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
@@ -19,6 +20,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
@@ -69,6 +71,30 @@ TEST_F(Chandelier, TurnsOverShowsItsDiscsAndCoversThem) {
   EXPECT_EQ(Part(), "Run");
   EXPECT_GT(crown->core->Up().y, 0.95f);
   EXPECT_LT(Height(), hangs - 5);
+}
+
+/// The guard round its turret held back every fourth shot at the discs beyond.
+TEST_F(Chandelier, IsHitAtItsDiscsWhereverTheyAreSeen) {
+  WakeUp();
+  Begin("Hover");
+  int seen = 0, hit = 0;
+  for (int look = 0; look < 12; ++look) {
+    RunUntil([] { return false; }, 0.5f);
+    const Vector3 eye = player->cameraRig->transform->Position();
+    const SeenShape shape(*crown->gameObject, Bounds(eye, Vector3::One * 100));
+    const Quaternion ahead = Quaternion::LookRotation(crown->core->Position() - eye);
+    for (float right = -16; right <= 16; right += 1)
+      for (float down = -16; down <= 16; down += 1) {
+        const Vector3 way = ahead * Quaternion::Euler(down, right, 0) * Vector3::Forward * 50;
+        const SeenSurface surface = shape.Find(eye, way);
+        if (!surface || surface.on->Name() != "Disc") continue;
+        ++seen;
+        const auto first = Physics::Raycast(eye, way, 50, kAimedLayers);
+        hit += first && first.collider->transform == surface.on;
+      }
+  }
+  EXPECT_GT(seen, 100);
+  EXPECT_GT(hit, 0.95f * seen);
 }
 
 TEST_F(Chandelier, RestsItsLampsAlsoWhenAStunEnds) {
