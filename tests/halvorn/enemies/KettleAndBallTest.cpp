@@ -558,8 +558,9 @@ TEST_F(Ball, RollsOutWhereNothingStopsIt) {
   Fight(5);
   Begin("Roll");
   Fight(2.7f);  // until it is down
-  Vector3 place = machine->transform->Position();
-  float speed = 0, fastest = 0, hardest = 0;  // metres a second, and less than before
+  Vector3 place(0, machine->transform->Position().y, -6);
+  machine->GetComponent<Rigidbody>()->SetPosition(place);  // with no half disc before it
+  float speed = 0, fastest = 0, hardest = 0;               // metres a second, and less than before
   for (float now = 0; now < 5; now += 0.02f) {
     player->motor->SetPosition({0, 4.6f, -40});
     Fight(0.02f);
