@@ -24,6 +24,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -39,15 +40,18 @@ static bool IsPaused() {
   return Time::timeScale == 0 || (hud && hud->pausePage.IsCurrent());
 }
 
+/// Also as he hangs from an edge, where he needs help most.
 bool WeaponController::MayPlayerAct() const {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   return !IsPaused() && LevelManager::CanAct() && !player.IsDead() &&
-         player.hub->InputAllowed.Get() && !HudManager::IsInputBlocked();
+         !player.cameraRig->inputLocked && !player.IsControlLocked() &&
+         !HudManager::IsInputBlocked();
 }
 
 bool WeaponController::MayPlayerFire() const {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
-  return MayPlayerAct() && !player.weaponsDisabled && !player.outOfPlay;
+  return MayPlayerAct() && player.hub->InputAllowed.Get() && !player.weaponsDisabled &&
+         !player.outOfPlay;
 }
 
 /// Another weapon wants to be alone, or his hands are needed elsewhere.

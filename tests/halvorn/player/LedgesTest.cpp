@@ -13,6 +13,7 @@
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/body/ClimbingBodyAnimator.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -64,6 +65,22 @@ TEST_F(Ledges, DontJerkHisBack) {
   }
   EXPECT_TRUE(hung);
   EXPECT_LT(worst, 15);
+}
+
+TEST_F(Ledges, LeaveHimHisGadget) {
+  WeaponController& slot = *player->slotContainer;
+  slot.EquipSecondary(Resources::Load<StatModifierDefinition>("gadgets/flea"));
+  Aim({0, 1, -10});
+  Hold("UseGadget", 0.05f);
+  world.Run(2);
+  Aim({0, 1.7f, 10});
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1);
+  Hold("UseGadget", 0.05f);
+  world.Run(1);
+  EXPECT_LT(Position().z, -5) << "it has taken him away from there";
+  EXPECT_TRUE(IsFree());
 }
 
 /// Or one would hear him draw as he falls.
