@@ -123,6 +123,21 @@ TEST_F(Pelican, ThrowsSmallMachinesAtOthers) {
   }
 }
 
+/// It rolled through the whole hall like a ball.
+TEST_F(Pelican, LetsGoOfABurrThatStaysNearWhoeverPushesIt) {
+  player->noiseSuppressed = true;
+  Take("weapons/pelican");
+  const auto burr = world.Spawn("enemies/burr/burr", {0, 0, 8})->GetComponent<Rigidbody>();
+  ASSERT_TRUE(Seize(*burr)->IsHeld());
+  world.Run(1);
+  Take("weapons/jay");
+  world.Run(1);
+  burr->AddForce({0, 0, 5}, ForceMode::VelocityChange);
+  world.Run(3);
+  EXPECT_LT(burr->Velocity().Magnitude(), 0.1f);
+  EXPECT_GT(burr->transform->Up().y, 0.9f);
+}
+
 /// Its limp legs would turn it over, and on a fast screen spin it on and on.
 TEST_F(Pelican, HoldsARunnerUprightAtAnyFrameRate) {
   Take("weapons/pelican");
