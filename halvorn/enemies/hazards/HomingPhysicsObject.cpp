@@ -53,11 +53,12 @@ void HomingPhysicsObject::StopEffects() {
   ShowBlink(false);
 }
 
-/// A stun puts its fuse out.
+/// A stun puts its fuse out, and its spikes are in again, also if they were still on their way.
 void HomingPhysicsObject::FallStill() {
   StopEffects();
-  if (std::exchange(active_, false) && animator) animator->SetFloat(kCalm, 1);
+  active_ = false;
   speed_ = 0;
+  if (animator) animator->SetFloat(kCalm, armed);
 }
 
 void HomingPhysicsObject::FixedUpdate() {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/animation/Animator.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
 #include "halvorn/bodies/IndicatorTarget.h"
@@ -47,6 +48,18 @@ TEST_F(Mine, BurstsOnlyBesideWhoStays) {
   EXPECT_TRUE(IsHurt());
   world.Run(8);
   EXPECT_EQ(Object::FindObjectsOfType<MeshRenderer>().size(), before);
+}
+
+/// They stayed half out.
+TEST_F(Mine, DrawsItsSpikesInThoughItIsStunnedMeanwhile) {
+  const auto mine = Lay("enemies/burr/burr", {0, 0, 3});
+  world.Run(1);
+  EXPECT_LT(mine->animator->GetFloat(HomingPhysicsObject::kCalm), 0.5f);
+  GoTo({0, 0, -9});
+  world.Run(0.1f);
+  mine->GetComponent<StunnableBody>()->StunFor(0.5f);
+  world.Run(2);
+  EXPECT_EQ(mine->animator->GetFloat(HomingPhysicsObject::kCalm), 1);
 }
 
 /// It lies a hair below some floors, and they kept its blast from him.
