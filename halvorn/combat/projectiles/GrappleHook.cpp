@@ -18,6 +18,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -69,9 +70,9 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
 }
 
 Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal) {
-  constexpr float kBefore = 1.5f, kAbove = 2.2f;  // metres
-  const bool isWall = std::fabs(normal.y) < 0.5f;
-  const Vector3 before = normal * kBefore;
+  constexpr float kBefore = 1.5f, kAbove = 2.2f;            // metres
+  const bool isWall = normal.y < 0.5f && normal.y > -0.9f;  // or the bevel below an edge
+  const Vector3 before = SpatialMath::Flatten(normal).Normalized() * kBefore;
   const bool hasRoom =  // under a ceiling he would never arrive there
       !Physics::Raycast(place + before, Vector3::Up, kAbove + 1, kSolidLayers);
   if (!isWall || !(1 << held.gameObject->layer & kSolidLayers) || !hasRoom) return {};
@@ -124,15 +125,20 @@ void GrappleHook::Pull(Vector3 way) const {
   const auto player = PlayerCharacter::Instance();
   if (!player || player->body != controller_->ownerBody || Time::timeScale == 0) return;
   SetFallFloor(-std::fabs(fallFloor));  // in each step, as another hook may just have let go
-  PullPlayer(*player, way * pullStrength);
+  PullPlayer(*player, way * pullStrength, overEdge_ != Vector3::Zero);
 }
 
-void GrappleHook::PullPlayer(PlayerCharacter& player, Vector3 pull) {
+void GrappleHook::PullPlayer(PlayerCharacter& player, Vector3 pull, bool goesOverEdge) {
   constexpr float kLift = 0.1f;       // metres per step of 1/60 s
   constexpr float kDownwards = 0.3f;  // of the pull: there the floor is in his way
+  constexpr float kBrake = 0.2f;      // in each step, of what he is too fast ahead
   if (player.motor->Grounded() && pull.y > -kDownwards * pull.Magnitude())
     player.SetThrottleLift(kLift);
-  player.hub->MotorThrottle.Set(player.hub->MotorThrottle.Get() + pull);
+  Vector3 throttle = player.hub->MotorThrottle.Get() + pull;
+  const Vector3 ahead = SpatialMath::Flatten(pull);
+  const float early = Vector3::Dot(throttle, ahead) / ahead.SqrMagnitude() - throttle.y / pull.y;
+  if (goesOverEdge && pull.y > 0 && early > 0) throttle -= ahead * (early * kBrake);
+  player.hub->MotorThrottle.Set(throttle);
 }
 
 void GrappleHook::LateUpdate() {

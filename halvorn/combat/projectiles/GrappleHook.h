@@ -33,7 +33,8 @@ class GrappleHook : public Behaviour {
   bool IsAttached() const { return attached_; }
 
   /// Adds to his speed, and plucks him off the floor, which would only let him be dragged along.
-  static void PullPlayer(PlayerCharacter& player, Vector3 pull);
+  /// On his way over an edge his legs may not take him below it.
+  static void PullPlayer(PlayerCharacter& player, Vector3 pull, bool goesOverEdge);
   /// From a hold to where it pulls him: up before a wall, whose edge he can grab then. Straight on
   /// he would end below a gallery.
   static Vector3 OverEdge(const Collider& held, Vector3 place, Vector3 normal);

@@ -200,18 +200,18 @@ TEST_F(ThrownWeapon, PullsAlongAThreadAsLongAsItIsHeld) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
-/// Straight to its edge he flew below it.
+/// Straight to its edge he flew below it, and from near by his legs took him there.
 TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
   for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
     Take(weapon);
-    for (const float height : {5.f, 8.f, 12.f}) {
+    for (const auto& [height, away] : {std::pair{5, 15}, {8, 15}, {12, 15}, {8, 5}, {12, 7}}) {
       const auto gallery = Box({0, height - 0.25f, 25}, {30, 0.5f, 20});
-      player->motor->SetPosition({});
+      player->motor->SetPosition({0, 0, 15.f - away});
       Aim({0, height - 0.25f, 15});
       InputEvents::SetAction("Fire1");
       InputEvents::SetAction("MoveY");
       world.Run(3.5f);
-      EXPECT_GT(Position().y, height - 0.1f) << weapon << " " << height;
+      EXPECT_GT(Position().y, height - 0.1f) << weapon << " " << height << " " << away;
       for (const char* key : {"Fire1", "MoveY"}) InputEvents::SetAction(key, 0);
       Object::DestroyImmediate(gallery->gameObject);
       world.Run(3);
