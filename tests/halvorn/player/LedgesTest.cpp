@@ -359,6 +359,21 @@ TEST_F(Ledges, TakeWhoHangsFromThemAlongUntilTheyAreGone) {
   EXPECT_TRUE(IsFree());
 }
 
+/// As a lift comes up beside a gallery.
+TEST_F(Ledges, CarryNobodysHeadIntoAnEdgeBesideHim) {
+  const auto ledge = Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(0.6f);
+  Box({0, 7, Position().z - 4.15f}, {8, 0.5f, 8});
+  for (int frame = 0; frame < 80; ++frame) {
+    ledge->transform->SetPosition(ledge->transform->Position() + Vector3::Up * 0.05f);
+    world.Step();
+    const Vector3 eye = player->cameraRig->transform->Position();
+    ASSERT_FALSE(Physics::CheckSphere(eye, 0.1f, 1 << Layer::Solid)) << frame;
+  }
+  EXPECT_FALSE(player->jumpAbility->Hanging());
+}
+
 TEST_F(Ledges, LetGoOfWhoeverIsTakenElsewhere) {
   Ledge(3.5f);
   const Vector3 place{30, 0.1f, -30};
