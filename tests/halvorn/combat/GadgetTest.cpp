@@ -375,6 +375,19 @@ TEST_F(Gadget, CallsMachinesAndBursts) {
   EXPECT_FALSE(beacon);
 }
 
+/// Its blast alone reaches 8 m, and Darts keep farther away from whom they hunt.
+TEST_F(Gadget, BurstsAmongWhatFlies) {
+  Take("gadgets/cuckoo");
+  Use();
+  world.Run(3);
+  const auto beacon = Object::FindObjectOfType<AlarmBeacon>();
+  const auto dart =
+      world.Spawn("enemies/dart/dart", beacon->transform->Position() + Vector3(10, 2, 0));
+  dart->GetComponent<TargetTracker>()->SetEnabled(false);  // and so it stays there
+  world.Run(beacon->lifetime);
+  EXPECT_FALSE(dart);
+}
+
 TEST_F(Gadget, TakesThePlayerToWhereItLies) {
   Take("gadgets/flea");
   Aim({0, 12, 14});
