@@ -97,11 +97,10 @@ Routine LevelPreview::PlaceRooms() {
 
 void LevelPreview::PlaceDoors() {
   LevelManager& level = *GetComponent<LevelManager>();
-  for (const Room& room : Alive(level.levelRooms))
-    for (const Ref<Doorway> doorway : room.doorways) level.levelDoorways.push_back(doorway);
+  level.GatherSpots();
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.Connect();
   for (Doorway& doorway : Alive(level.levelDoorways)) doorway.PlaceDoorOrWall();
-  for (Room& room : Alive(level.levelRooms)) room.Activate();
+  level.LinkNavNodes();
   level.stage = LevelManager::Stage::Ready;
   level.gameplayActive = level.timeRunning = level.musicStarted = true;
 }

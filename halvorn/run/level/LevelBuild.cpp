@@ -48,20 +48,6 @@ constexpr int kActorsPerFrame = 3;
 
 // ---- World items -------------------------------------------------------------------------------
 
-void GatherSpots(LevelManager& level) {
-  const auto gather = [](auto& all, const auto& ofRoom) {
-    all.insert(all.end(), ofRoom.begin(), ofRoom.end());
-  };
-  for (const Room& room : Alive(level.levelRooms)) {
-    gather(level.itemSpawnPoints, room.itemSpawnPoints);
-    gather(level.navNodes, room.navNodes);
-    gather(level.actorSpawnPoints, room.actorSpawnPoints);
-    gather(level.objectSpawnPoints, room.objectSpawnPoints);
-    gather(level.mountSpawnPoints, room.mountSpawnPoints);
-    gather(level.levelDoorways, room.doorways);
-  }
-}
-
 Ref<WorldItem> PlaceItem(Ref<WorldItem> prefab, Ref<ItemSpawnPoint> spot) {
   const auto item =
       Object::Instantiate(prefab, spot->transform->Position(), spot->transform->Rotation());
@@ -168,27 +154,6 @@ void WallOffShortCuts(const LevelManager& level) {
         });
     if (hasWayRound && HasDoorOfType(room, InteractableDevice::Type::Passage)) doorway.WallOff();
   }
-}
-
-/// Joins the points between which machines can fly.
-void LinkNavNodes(LevelManager& level) {
-  constexpr float kReach = 50;
-  for (const InteractableDevice& device : Alive(level.devices))
-    if (device.navNode) level.navNodes.push_back(device.navNode);
-  for (Room& room : Alive(level.levelRooms))
-    room.Activate();  // what stands in the way must be there
-  const auto& nodes = level.navNodes;
-  for (auto a = nodes.begin(); a != nodes.end(); ++a) {
-    const Vector3 from = (*a)->transform->Position();
-    for (auto b = a + 1; b != nodes.end(); ++b) {
-      const Vector3 to = (*b)->transform->Position();
-      if (Vector3::Distance(from, to) >= kReach) continue;
-      if (Physics::Linecast(from, to, 1 << Layer::Solid)) continue;
-      (*a)->links.push_back(*b);
-      (*b)->links.push_back(*a);
-    }
-  }
-  for (Room& room : Alive(level.levelRooms)) room.Deactivate();
 }
 
 // ---- Machines ----------------------------------------------------------------------------------
@@ -310,7 +275,7 @@ void PlaceFinds(LevelManager& level) {
 
 /// Its spots, what it is about, and the way in.
 void BeginFromSeed(LevelManager& level) {
-  GatherSpots(level);
+  level.GatherSpots();
   Random::InitState(level.levelChoice->seed);
   SeededRandom::GenerateSeeds(kSeeds);
   ListUtility::SortByChance(level.itemSpawnPoints);
@@ -357,6 +322,37 @@ void ReportLonelyRooms(const LevelManager& level) {
 }
 
 }  // namespace
+
+void LevelManager::GatherSpots() {
+  const auto gather = [](auto& all, const auto& ofRoom) {
+    all.insert(all.end(), ofRoom.begin(), ofRoom.end());
+  };
+  for (const Room& room : Alive(levelRooms)) {
+    gather(itemSpawnPoints, room.itemSpawnPoints);
+    gather(navNodes, room.navNodes);
+    gather(actorSpawnPoints, room.actorSpawnPoints);
+    gather(objectSpawnPoints, room.objectSpawnPoints);
+    gather(mountSpawnPoints, room.mountSpawnPoints);
+    gather(levelDoorways, room.doorways);
+  }
+}
+
+void LevelManager::LinkNavNodes() {
+  constexpr float kReach = 50;
+  for (const InteractableDevice& device : Alive(devices))
+    if (device.navNode) navNodes.push_back(device.navNode);
+  for (Room& room : Alive(levelRooms)) room.Activate();  // what stands in the way must be there
+  for (auto a = navNodes.begin(); a != navNodes.end(); ++a) {
+    const Vector3 from = (*a)->transform->Position();
+    for (auto b = a + 1; b != navNodes.end(); ++b) {
+      const Vector3 to = (*b)->transform->Position();
+      if (Vector3::Distance(from, to) >= kReach) continue;
+      if (Physics::Linecast(from, to, 1 << Layer::Solid)) continue;
+      (*a)->links.push_back(*b);
+      (*b)->links.push_back(*a);
+    }
+  }
+}
 
 Routine LevelManager::Pause() {
   co_await NextFrame();
@@ -469,7 +465,8 @@ Routine LevelManager::Build() {
 
   buildProgress = 0.8f;
   co_await Pause();
-  LinkNavNodes(*this);
+  LinkNavNodes();
+  for (Room& room : Alive(levelRooms)) room.Deactivate();
   SortActorSpots(*this);
 
   buildProgress = 0.9f;

@@ -146,6 +146,10 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void GenerateLayout();
   Routine PlaceModules();
 
+  // What its rooms hold; LevelBuild.cpp.
+  void GatherSpots();
+  void LinkNavNodes();  ///< joins the points between which machines can fly; wakes all rooms
+
   // Who is awake.
   void UpdateRoomActivation();
   void RegisterObject(Ref<StunnableBody> body);

@@ -11,6 +11,7 @@
 #include "engine/scene/SceneManager.h"
 #include "engine/services/CommandLine.h"
 #include "engine/services/Console.h"
+#include "halvorn/bodies/spots/NodePath.h"
 #include "halvorn/hud/HideWhenUiHidden.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
@@ -190,6 +191,9 @@ TEST(LevelPreview, OpensASingleRoom) {
   ASSERT_EQ(LevelManager::Instance()->levelRooms.size(), 1u);
   const auto player = PlayerCharacter::Instance();
   EXPECT_TRUE(player->motor->Grounded());
+  const auto& points = LevelManager::Instance()->navNodes;
+  ASSERT_GE(points.size(), 2u);
+  EXPECT_GE(NodePath::Find(points[0], points[1]).size(), 2u) << "what flies finds no way in it";
   RunCommand("spawn enemies/mole/mole");
   world.Step();
   RunCommand("RemoveActors");
