@@ -62,21 +62,27 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
     const ContactPoint& touch = contact.contacts.front();
     const Vector3 way = transform->Position() - touch.point;
     transform->SetPosition(touch.point + touch.normal * Vector3::Dot(way, touch.normal));
-    overEdge_ = OverEdge(*other, transform->Position(), touch.normal);
+    overEdge_ = OverEdge(*other, touch.point, touch.normal, ToHook());
   }
   anchor_ = other->transform;
   anchorPlace_ = anchor_->InverseTransformPoint(transform->Position());
   Attach();
 }
 
-Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal) {
-  constexpr float kBefore = 1.5f, kAbove = 2.2f;            // metres
-  const bool isWall = normal.y < 0.5f && normal.y > -0.9f;  // or the bevel below an edge
-  const Vector3 before = SpatialMath::Flatten(normal).Normalized() * kBefore;
+Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way) {
+  if (!(1 << held.gameObject->layer & kSolidLayers) || normal.y >= 0.5f) return {};
+  constexpr float kAbove = 2.2f, kFree = 1;  // metres
+  // From a wall, or the bevel below an edge.
+  Vector3 before = SpatialMath::Flatten(normal).Normalized() * 1.5f, free = before;
+  if (normal.y <= -0.9f) {  // whoever hits a gallery from below, right behind its edge, meant that
+    const Vector3 back = -SpatialMath::Flatten(way).Normalized();
+    before = back * 2.5f;
+    free = back * 1.2f;
+  }
   const bool hasRoom =  // under a ceiling he would never arrive there
-      !Physics::Raycast(place + before, Vector3::Up, kAbove + 1, kSolidLayers);
-  if (!isWall || !(1 << held.gameObject->layer & kSolidLayers) || !hasRoom) return {};
-  return before + Vector3::Up * kAbove;
+      !Physics::Raycast(place + free + Vector3::Down * kFree, Vector3::Up, kAbove + 2 * kFree,
+                        kSolidLayers);
+  return hasRoom ? before + Vector3::Up * kAbove : Vector3::Zero;
 }
 
 void GrappleHook::Attach() {

@@ -148,7 +148,7 @@ void ReturningThrownWeapon::Stick(const Collider& in, Vector3 normal) {
   time_ = 0;
   stuckIn_ = in.transform;
   stuckPlace_ = stuckIn_->InverseTransformPoint(transform->Position());
-  overEdge_ = GrappleHook::OverEdge(in, transform->Position(), normal);
+  overEdge_ = GrappleHook::OverEdge(in, transform->Position(), normal, direction_);
   SoundEventManager::PostEvent(throwSound, gameObject);
   owner->SetAmmo(0);  // thrown again only when it has rested
 }

@@ -200,14 +200,18 @@ TEST_F(ThrownWeapon, PullsAlongAThreadAsLongAsItIsHeld) {
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
 }
 
-/// Straight to its edge he flew below it, and from near by his legs took him there.
+/// Straight to its edge he flew below it, and from near by his legs took him there. Some hit it
+/// from below, right behind the edge.
 TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
+  const struct {
+    float height, away, behind;
+  } kCases[] = {{5, 15, 0}, {8, 15, 0}, {12, 15, 0}, {8, 5, 0}, {12, 7, 0}, {8, 15, 0.5f}};
   for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
     Take(weapon);
-    for (const auto& [height, away] : {std::pair{5, 15}, {8, 15}, {12, 15}, {8, 5}, {12, 7}}) {
+    for (const auto& [height, away, behind] : kCases) {
       const auto gallery = Box({0, height - 0.25f, 25}, {30, 0.5f, 20});
-      player->motor->SetPosition({0, 0, 15.f - away});
-      Aim({0, height - 0.25f, 15});
+      player->motor->SetPosition({0, 0, 15 - away});
+      Aim({0, height - (behind > 0 ? 0.5f : 0.25f), 15 + behind});
       InputEvents::SetAction("Fire1");
       InputEvents::SetAction("MoveY");
       world.Run(3.5f);
