@@ -10,6 +10,7 @@
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/bodies/PoseKeeper.h"
+#include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/effects/movers/TransformPoseSet.h"
 #include "halvorn/level/rooms/Room.h"
@@ -130,7 +131,9 @@ bool BreakApartDeathSequence::RemovePieces() {
 /// It may have been shot off before.
 void BreakApartDeathSequence::Remove(Ref<GameObject> piece) {
   if (!piece) return;
-  Instantiate(effectPrefab, piece->transform->Position(), Quaternion::Identity);
+  const Vector3 place = piece->transform->Position();
+  Instantiate(effectPrefab, place, Quaternion::Identity);
+  if (piece->activeInHierarchy()) Debris::Scatter(*piece, place);
   Destroy(piece);
 }
 
