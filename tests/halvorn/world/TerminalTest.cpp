@@ -46,6 +46,8 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
   Walk(0.5f);
   EXPECT_LT(Vector3::Distance(Position(), place), 0.2f);
   EXPECT_TRUE(terminal->HasText()) << "nobody would know what the arrows are for";
+  EXPECT_EQ(Object::FindObjectOfType<PromptWidget>()->kind, PromptWidget::Text)
+      << "he would let go of the key, and they be gone";
   Enter(5);
   Press((terminal->NextSign() + 1) % 4);
   world.Run(0.4f);
