@@ -170,8 +170,7 @@ void JumpAbility::FollowLedge() {
   const Vector3 way = place - ledgeTop_;
   if (way.SqrMagnitude() < 1e-8f) return;
 
-  constexpr float kHead =
-      0.3f;  // metres, its radius; the edge of a gallery may be right beside him
+  constexpr float kHead = 0.3f;  // metres, its radius; a gallery may be right beside him
   const float reach = motor_->Controller()->height / 2;
   const RaycastHit wall = Physics::SphereCast(hub_->Position.Get() + Vector3::Up * reach, kHead,
                                               way, reach - kHead + way.Magnitude(), kSeen);
