@@ -79,9 +79,10 @@ Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 norma
     before = back * 2.5f;
     free = back * 1.2f;
   }
+  constexpr LayerMask kHeld = kSolidLayers | 1u << Layer::IgnoreRaycast;  // by the open sky, too
   const bool hasRoom =  // under a ceiling he would never arrive there
       !Physics::Raycast(place + free + Vector3::Down * kFree, Vector3::Up, kAbove + 2 * kFree,
-                        kSolidLayers);
+                        kHeld);
   return hasRoom ? before + Vector3::Up * kAbove : Vector3::Zero;
 }
 

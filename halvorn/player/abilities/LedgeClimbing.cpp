@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -37,7 +38,8 @@ bool JumpAbility::FindLedge() {
   const float room = body.radius * probeRadiusFactor;
   // The wall that he touches leans by a hair, be it by rounding, and is no ceiling.
   const Vector3 below = feet - ahead * (room - body.radius);
-  if (Physics::SphereCast(below, room, Vector3::Up, headroomDistance, kSeen)) return false;
+  constexpr LayerMask kHeld = kSeen | 1u << Layer::IgnoreRaycast;  // by the open sky, too
+  if (Physics::SphereCast(below, room, Vector3::Up, headroomDistance, kHeld)) return false;
 
   RaycastHit wall;
   for (const float height : {0.8f, 0.4f})  // the second one finds what he could nearly step on

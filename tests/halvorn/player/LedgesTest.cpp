@@ -410,6 +410,13 @@ TEST_F(Ledges, AreLeftAloneWhereNobodyMayGrab) {
   EXPECT_FALSE(JumpAgainstIt(0.5f));
 }
 
+/// Such as the one over places under the open sky: he climbed through it, over the walls, and out.
+TEST_F(Ledges, AreOutOfReachAboveACeilingThatNobodySees) {
+  Ledge(3.5f);
+  Box({0, 3.2f, 0}, {20, 0.4f, 20})->gameObject->layer = Layer::IgnoreRaycast;
+  EXPECT_FALSE(JumpAgainstIt());
+}
+
 TEST_F(Ledges, OfThingsThatMayBreakHoldHim) {
   Ledge(3.5f)->AddComponent<StunnableBody>()->kind = BodyKind::Prop;
   world.Run(0.5f);
