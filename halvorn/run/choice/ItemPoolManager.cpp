@@ -213,9 +213,8 @@ void ItemPoolManager::BuildOwnedRecords() {
   for (RunItemEntry& entry : run->items) {
     const auto item = pools ? pools->Find(entry.itemId) : nullptr;
     if (!item) continue;
-    const auto* gadget = dynamic_cast<const StatModifierDefinition*>(item.Get());
-    if (gadget && gadget->rechargeTime > 0 && level && level->levelCleared)  // while he rides
-      entry.amount = std::max(entry.amount, gadget->StartingAmmo());
+    if (!item->IsConsumable() && level && level->levelCleared)  // it recharges while he rides
+      entry.amount = std::max(entry.amount, item->StartingAmmo());
     if (IsLeftAside(item))
       run->loadout.push_back(ContentIdEntry::In(WeaponSlotKind::Unassigned, entry.itemId));
   }

@@ -270,7 +270,7 @@ TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
     const auto old = PlayerCharacter::Instance();
     old->SetupForMode(true, true);
     const auto first = Belongings();
-    old->GetEquipSlot(1)->SetAmmo(7);
+    old->GetEquipSlot(1)->EquipPrimary(Resources::Load<WeaponItem>("weapons/goldfinch"), 7);
     for (const auto& item : items->pool)
       if (const auto gadget = dynamic_cast<StatModifierDefinition*>(item.Get());
           gadget && gadget->statFlag && old->carriedItems.empty())
@@ -297,7 +297,7 @@ TEST(RunEnd, MakesANewPlayerWhoHasWhatTheOldOneHad) {
 }
 
 /// The ride takes longer than they do.
-TEST(RunEnd, BringsHisGadgetsRechargedToTheNextLevel) {
+TEST(RunEnd, BringsWhatHeHoldsRechargedToTheNextLevel) {
   World world;
   BeginRun();
   const auto level = world.Create<LevelManager>();
@@ -312,6 +312,11 @@ TEST(RunEnd, BringsHisGadgetsRechargedToTheNextLevel) {
     level->levelCleared = true;
     ItemPoolManager::BuildOwnedRecords();
     EXPECT_EQ(SaveManager::Run().AmountLeft(gadget), next);
+  }
+  for (const auto& [weapon, next] : {std::pair{"heron", 6.f}, {"goldfinch", 2.f}}) {
+    player->GetEquipSlot(0)->EquipPrimary(Resources::Load<WeaponItem>(Text("weapons/", weapon)), 2);
+    ItemPoolManager::BuildOwnedRecords();
+    EXPECT_EQ(SaveManager::Run().AmountLeft(weapon), next);
   }
 }
 
