@@ -141,15 +141,16 @@ void ScriptedSequenceController::Work() {
   const auto player = PlayerCharacter::Instance();
   const bool hasFailed = !fadingRow_.empty() && !fadeAfterSuccess_;
   lastEngageTime_ = Time::unscaledTime;  // also then, as he may go on too early
-  if (!hud || !player || (hasFailed && Time::unscaledTime <= fadeEndTime_)) return HidePrompt();
+  if (!hud || !player) return HidePrompt();
+  engaged_ = true;
+  player->LockControl();  // the signs that he still presses after a wrong one don't walk him away
+  if (hasFailed && Time::unscaledTime <= fadeEndTime_) return HidePrompt();
   // Elsewhere he may let go as soon as something happens.
   const GameOptions& options = SaveManager::Options();
   const auto text = options.HoldOrPress("Keep holding, and press these ways from left to right",
                                         "Press these ways, from left to right");
   const auto prompt = options.interactHoldAfterUse ? ShowPlainPrompt() : ShowTextPrompt();
   prompt->SetText(Localizer::Translate(text, "Controls"));
-  engaged_ = true;
-  player->LockControl();
   if (Time::unscaledTime < nextInputTime_) return;  // he sees what he has done
   Release(fadingRow_);
   fadeEndTime_ = 0;

@@ -50,7 +50,8 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
       << "he would let go of the key, and they be gone";
   Enter(5);
   Press((terminal->NextSign() + 1) % 4);
-  world.Run(0.4f);
+  Walk(0.4f);
+  EXPECT_LT(Vector3::Distance(Position(), place), 0.2f) << "the keys that walk enter signs, too";
   EXPECT_LT(Time::unscaledTime - terminal->LastEngageTime(), 0.1f)
       << "what he enters too early would open a page";
   world.Run(0.6f);
