@@ -71,7 +71,7 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
 
 Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way) {
   if (!(1 << held.gameObject->layer & kSolidLayers) || normal.y >= 0.5f) return {};
-  constexpr float kAbove = 2.2f, kFree = 1;  // metres
+  constexpr float kAbove = 2.2f, kFree = 1, kReach = 4, kBehind = 0.3f;  // metres
   // From a wall, or the bevel below an edge.
   Vector3 before = SpatialMath::Flatten(normal).Normalized() * 1.5f, free = before;
   if (normal.y <= -0.9f) {  // whoever hits a gallery from below, right behind its edge, meant that
@@ -79,6 +79,8 @@ Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 norma
     before = back * 2.5f;
     free = back * 1.2f;
   }
+  const Vector3 reach = place + free + Vector3::Up * kReach;  // he can still grab an edge there
+  if (Physics::Raycast(reach, -free, free.Magnitude() + kBehind, kSolidLayers)) return {};
   constexpr LayerMask kHeld = kSolidLayers | 1u << Layer::IgnoreRaycast;  // by the open sky, too
   const bool hasRoom =  // under a ceiling he would never arrive there
       !Physics::Raycast(place + free + Vector3::Down * kFree, Vector3::Up, kAbove + 2 * kFree,

@@ -223,6 +223,26 @@ TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
   }
 }
 
+/// As if it had an edge, he flew up past the hook.
+TEST_F(ThrownWeapon, PullsHimStraightToAPlainWall) {
+  Box({0, 10, 15}, {30, 20, 1});
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    Take(weapon);
+    player->motor->SetPosition({});
+    Aim({0, 1.7f, 14.5f});
+    InputEvents::SetAction("Fire1");
+    float highest = 0;
+    for (int frame = 0; frame < 120; ++frame) {
+      world.Step();
+      highest = std::max(highest, Position().y);
+    }
+    EXPECT_LT(highest, 2) << weapon;
+    EXPECT_GT(Position().z, 13) << weapon;
+    InputEvents::SetAction("Fire1", 0);
+    world.Run(1);
+  }
+}
+
 /// Drawn up before the wall, he hung below the ceiling.
 TEST_F(ThrownWeapon, LetsGoOfHimUnderACeiling) {
   Box({0, 7, 10}, {30, 1, 40});
