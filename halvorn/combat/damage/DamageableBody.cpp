@@ -149,7 +149,7 @@ void DamageableBody::TellIfItHolds(const Ref<StunnableBody>& striker, GameObject
       (great && great->IsDead()) || SoundEngine::IsPlaying(kArmour, &struck))  // once for a volley
     return;
   SoundEventManager::PostEvent(kArmour, &struck);
-  if (const auto item = whole.GetComponent<WorldItem>()) item->TellWhatProtectsIt();
+  if (const auto item = whole.GetComponent<WorldItem>()) item->TellWhyItHolds();
 }
 
 /// Its own hit points, whoever was struck in its place.

@@ -125,12 +125,17 @@ bool WorldItem::LeaveLevel() {
   return true;
 }
 
-void WorldItem::OnBodyHit(float) {
+void WorldItem::Introduce() {
   if (IsGreatMachine()) return;  // a great machine shows itself for as long as it fights
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowTextured(this);
   // What it does is good to know while it still stands.
   if (const auto captions = FirstEncounterTracker::Instance(); captions && !waitForLastOfKind)
     FirstEncounterTracker::Mention(captions->FirstUnseen(firstEncounterSet));
+}
+
+void WorldItem::OnBodyHit(float) {
+  if (IsGreatMachine()) return;
+  Introduce();
   const auto alerts = LevelAlertManager::Instance();
   if (kind != WorldItemKind::Tethers && tetherSet && alerts)
     alerts->TriggerAlert(transform->Position(), gameObject);
@@ -166,10 +171,10 @@ void WorldItem::ReleaseLinkedObject() {
   Destroy(std::exchange(linkedObject_, nullptr));
 }
 
-void WorldItem::TellWhatProtectsIt() const {
+void WorldItem::TellWhyItHolds() {
   const Ref<Component> link = dynamic_cast<Component*>(linkData_.Get());
   const auto guard = link ? link->GetComponentInParent<WorldItem>() : nullptr;
-  if (!guard) return;
+  if (!guard) return Introduce();
   ShowNotice(Format(Localizer::Translate("{0} protects it", kHudTexts), guard->GetLocalizedName()),
              kNoticeTime, [guard] { return bool(guard); });
   if (const auto captions = FirstEncounterTracker::Instance())

@@ -90,8 +90,8 @@ class WorldItem : public Behaviour {
   void ReleaseLinkedObject();
   bool HasLinkedObject() const { return isProtected_; }
   Ref<Object> LinkData() const { return linkData_; }
-  /// To be called when the player strikes it: names what protects it.
-  void TellWhatProtectsIt() const;
+  /// To be called when the player strikes it in vain: names what protects it, or what it is.
+  void TellWhyItHolds();
 
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;
@@ -112,6 +112,7 @@ class WorldItem : public Behaviour {
 
  private:
   void SpawnContent();
+  void Introduce();
   void OnBodyHit(float amount);
   void SetContentLocked(bool locked);
   bool LeaveLevel();

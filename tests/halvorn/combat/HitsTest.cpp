@@ -2,6 +2,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
@@ -133,6 +134,20 @@ TEST_F(Hits, NameWhatProtectsWhomTheyStrike) {
   const auto notice = hud->noticeParent->GetComponentInChildren<Label>();
   ASSERT_TRUE(notice);
   EXPECT_EQ(notice->text, "Warden protects it");
+}
+
+/// How it is opened he learns then, and not when he has opened it.
+TEST_F(Hits, NameAThingThatIsStillShut) {
+  const auto hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
+  Take("weapons/finch");
+  for (const auto& [thing, name] : {std::pair("props/coffer", "COFFER"), {"props/lock", "LOCK"}}) {
+    const auto shut = world.Spawn(thing, {0, 0, 12});
+    Aim({0, 1.5f, 12});
+    Fire(0.02f);
+    world.Run(0.5f);
+    EXPECT_EQ(hud->popup->nameText->text, name);
+    Object::Destroy(shut);
+  }
 }
 
 TEST_F(Hits, EndAtAShieldThatHolds) {
