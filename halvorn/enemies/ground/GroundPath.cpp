@@ -6,14 +6,15 @@
 #include <functional>
 
 #include "engine/physics/Physics.h"
+#include "halvorn/enemies/ground/GroundSense.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
 
 namespace halvorn {
 
 // Metres.
-constexpr float kApart = 1;      // from place to place
-constexpr float kStep = 0.55f;   // that it walks up at once
+constexpr float kApart = 1;  // from place to place
+constexpr float kStep = GroundSense::kHighestStep;
 constexpr float kSteep = 1.3f;   // that one place may be higher than the last, over stairs
 constexpr float kDeep = 1.2f;    // that it goes down wherever it leads
 constexpr float kDeepest = 38;   // that it drops down to whom it is after

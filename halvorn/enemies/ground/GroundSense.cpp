@@ -8,11 +8,10 @@
 
 namespace halvorn {
 
-constexpr float kJump = 6;        // metres below its eye; it leaps no deeper
-constexpr float kDrop = 40;       // the same, where it lets itself fall after somebody
-constexpr float kAbove = 1;       // metres that it needs over an edge
-constexpr float kLowest = 0.55f;  // metres; it walks up what is lower
-constexpr float kWall = 0.6f;     // a face that looks up less than this is no ground
+constexpr float kJump = 6;     // metres below its eye; it leaps no deeper
+constexpr float kDrop = 40;    // the same, where it lets itself fall after somebody
+constexpr float kAbove = 1;    // metres that it needs over an edge
+constexpr float kWall = 0.6f;  // a face that looks up less than this is no ground
 
 bool GroundSense::IsClear(Vector3 way, float distance) const {
   return !Physics::Raycast(eye_->Position(), way, distance, kSolidLayers);
@@ -35,9 +34,9 @@ bool GroundSense::IsStep(Vector3 point) const {
 
 bool GroundSense::IsStepUp(Vector3 way) const {
   constexpr float kBefore = 1, kLeast = 0.05f;  // metres
-  const Vector3 above =
-      feet_->Position() + SpatialMath::Flatten(way).Normalized() * kBefore + Vector3::Up * kLowest;
-  return bool(Physics::Raycast(above, Vector3::Down, kLowest - kLeast, kFirmLayers));
+  const Vector3 above = feet_->Position() + SpatialMath::Flatten(way).Normalized() * kBefore +
+                        Vector3::Up * kHighestStep;
+  return bool(Physics::Raycast(above, Vector3::Down, kHighestStep - kLeast, kFirmLayers));
 }
 
 constexpr float kAhead = 1.2f;  // metres
@@ -48,7 +47,7 @@ bool GroundSense::IsGroundAhead(Vector3 way) const {
 
 bool GroundSense::IsStepDown(Vector3 way) const {
   const Vector3 place = eye_->Position() + SpatialMath::Flatten(way).Normalized() * kAhead;
-  const float deepest = eye_->Position().y - feet_->Position().y + kLowest;
+  const float deepest = eye_->Position().y - feet_->Position().y + kHighestStep;
   return !Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers);
 }
 
@@ -109,7 +108,7 @@ bool GroundSense::CanLand(Vector3 from, Vector3 way) const {
 GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
   constexpr float kLow = 1.1f, kHighest = kHighestLedge, kShin = 0.5f, kOnto = 0.2f;  // metres
   constexpr float kLevel = 0.4f;  // metres; stairs rise on
-  if (way.y < kLowest) return {};
+  if (way.y < kHighestStep) return {};
   const Vector3 feet = feet_->Position(), ahead = SpatialMath::Flatten(way).Normalized();
   reach = std::min(reach, SpatialMath::Flatten(way).Magnitude());
   const auto wall = Physics::Raycast(feet + Vector3::Up * kShin, ahead, reach, kSolidLayers);
@@ -124,7 +123,7 @@ GroundSense::Ledge GroundSense::FindLedge(Vector3 way, float reach) const {
   const Vector3 over = wall.point + into * (kOnto + kAbove) - feet;
   if (Physics::Raycast(feet + above, SpatialMath::Flatten(over), over.Magnitude(), kSolidLayers))
     return {};
-  const float height = heightAt(kOnto), lowest = wall.distance < kRunUp ? kLowest : kLow;
+  const float height = heightAt(kOnto), lowest = wall.distance < kRunUp ? kHighestStep : kLow;
   const bool leadsUp = height > lowest && height < std::min(kHighest, way.y + kAbove);
   const float further = heightAt(kOnto + kAbove);
   return leadsUp && further > lowest && further < height + kLevel

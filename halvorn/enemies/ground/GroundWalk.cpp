@@ -40,18 +40,21 @@ void GroundWalk::Advance(Vector3 way, bool isSafe) {
   body_->SetVelocity({given_.x, stepsUp ? std::max(rise, kLift) : rise, given_.z});
 }
 
+/// What of these it stands on, a step higher or lower than its feet.
+RaycastHit GroundWalk::Below(LayerMask layers) const {
+  constexpr float kDeepest = 0.45f;  // metres: the step, and its round belly
+  return Physics::Raycast(feet_->Position() + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest,
+                          layers);
+}
+
 /// A turning floor takes it along, as it does everybody: its legs hold on to what they stand on.
 void GroundWalk::RideAlong() {
-  constexpr float kDeepest = 0.45f;  // metres: a step
-  const Vector3 feet = feet_->Position();
-  const Rigidbody* floor = Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down,
-                                            2 * kDeepest, 1 << Layer::Platform)
-                               .rigidbody.Get();
+  const auto floor = Below(1 << Layer::Platform).rigidbody;
   if (!floor) return;
   const float step = Time::fixedDeltaTime;
   const float turn = floor->AngularVelocity().y * Mathf::kRad2Deg * step;
   body_->SetPosition(body_->Position() +
-                     SpatialMath::Flatten(floor->GetPointVelocity(feet)) * step);
+                     SpatialMath::Flatten(floor->GetPointVelocity(feet_->Position())) * step);
   body_->SetRotation(Quaternion::Euler(0, turn, 0) * body_->Rotation());
 }
 
@@ -69,11 +72,8 @@ bool GroundWalk::IsPushed() {
 
 /// Whether it has come down on another machine, and would stay there.
 bool GroundWalk::IsOnOthers() const {
-  constexpr float kDeepest = 0.45f;  // metres: a step, and its round belly
-  constexpr float kFalls = 1;        // metres a second
-  const Vector3 feet = feet_->Position();
-  return std::abs(body_->Velocity().y) < kFalls &&
-         !Physics::Raycast(feet + Vector3::Up * kDeepest, Vector3::Down, 2 * kDeepest, kFirmLayers);
+  constexpr float kFalls = 1;  // metres a second
+  return std::abs(body_->Velocity().y) < kFalls && !Below(kFirmLayers);
 }
 
 /// Whether it doesn't get on, as when several of them are in one door.

@@ -33,6 +33,7 @@ class GroundWalk {
   bool IsOnOthers() const;
 
  private:
+  RaycastHit Below(LayerMask layers) const;
   bool WouldThrowDown(Vector3 way) const;
   std::vector<Ref<Rigidbody>> OthersAhead(Vector3 way) const;
 

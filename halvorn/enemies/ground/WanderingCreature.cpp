@@ -11,7 +11,6 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/bodies/WalkerFall.h"
 #include "halvorn/bodies/spots/NavNode.h"
@@ -38,13 +37,11 @@ DESCRIBE(WanderingCreature,
                 restTime, crouchSound, leapBehaviours),
          NEEDS(Rigidbody, TargetTracker))
 
-constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
 constexpr float kCrouched = 0.1f;  // of its turn rate; who runs past it then is missed
 constexpr float kLeapsUp = 2.2f;   // metres, to whoever stands on something
 constexpr float kStepDown = 1;     // metres; lower ones it would leap over
 constexpr float kSpare = 1;        // metres that it backs off too far
 constexpr float kTurn = 0.8f;      // seconds until another may crouch: one can dodge each
-constexpr float kBlend = 0.12f;    // seconds from one pose to the next
 
 void WanderingCreature::Start() {
   tracker_ = GetComponent<TargetTracker>();
@@ -74,6 +71,11 @@ void WanderingCreature::FixedUpdate() {
   } else {
     Wander();
   }
+}
+
+void WanderingCreature::Play(const std::string& clip) const {
+  constexpr float kBlend = 0.12f;  // seconds from one pose to the next
+  if (clips) clips->CrossFade(clip, kBlend);
 }
 
 // ---- Its room ----------------------------------------------------------------------------------
@@ -112,7 +114,7 @@ Vector3 WanderingCreature::TargetWay() const {
 }
 
 void WanderingCreature::Chase() {
-  if (!std::exchange(alerted_, true) && clips) clips->CrossFade(alertClip, kBlend);
+  if (!std::exchange(alerted_, true)) Play(alertClip);
   pauseTimer_ = 0;
   WatchWay();
   if (FollowsPath()) return;
@@ -123,7 +125,7 @@ void WanderingCreature::Chase() {
   walk_.TurnTo(isFar ? Quaternion::Euler(0, Weave(), 0) * meeting : meeting,
                leapAt_ != 0 ? kCrouched * turnRate : turnRate);
   if (leapAt_ != 0) {
-    walk_.Change(-4 * deceleration, chaseSpeed);
+    Hurry(false);
     walk_.Advance(transform->Forward());
     if (Time::time > windsAt_) WindUp();
     if (Time::time > leapAt_) Leap();
@@ -143,9 +145,14 @@ void WanderingCreature::Chase() {
   const bool isNear = distance < pounceRange && !dropsToHim;  // and has rested, or it'd keep away
   if (isNear && way.y > -kStepDown && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;
   if (isNear && LeavesCorner(way)) return;
-  walk_.Change(isNear || Time::time < restUntil_ ? -4 * deceleration : acceleration, chaseSpeed);
+  Hurry(!isNear && Time::time >= restUntil_);
   walk_.Advance(isNear ? transform->Forward() : GoAlongEdge(walk_.GoRound(transform->Forward())));
   if (isNear && CanLeap(way, meeting)) Crouch(way);
+}
+
+/// Towards its full speed; or to a halt, which takes it less time.
+void WanderingCreature::Hurry(bool on) {
+  walk_.Change(on ? acceleration : -4 * deceleration, chaseSpeed);
 }
 
 Vector3 WanderingCreature::GoAlongEdge(Vector3 way) {
@@ -162,7 +169,7 @@ bool WanderingCreature::KeepsAway(float distance) {
   if (wantsBack == backsOff_) {
     walk_.Change(acceleration, chaseSpeed / 2);
   } else {  // it has to stop before it can go the other way
-    walk_.Change(-4 * deceleration, chaseSpeed);
+    Hurry(false);
     if (walk_.speed < GroundWalk::kStill) backsOff_ = wantsBack;
   }
   if (backsOff_ && ground_.IsStepDown(on)) walk_.speed = 0;  // or it would have to climb up again
@@ -175,18 +182,21 @@ bool WanderingCreature::Climbs(Vector3 way) {
   const auto ledge = ground_.FindLedge(way, pounceRange);
   if (ledge.height == 0) return false;
   const bool isThere = ledge.distance < GroundSense::kRunUp;
-  walk_.Change(isThere ? -4 * deceleration : acceleration, chaseSpeed);
+  Hurry(!isThere);
   walk_.Advance(isThere ? transform->Forward() : GoAlongEdge(transform->Forward()));
-  if (isThere && walk_.speed <= GroundWalk::kStill && Time::time >= *nextTurnAt_ &&
-      Vector3::Angle(SpatialMath::Flatten(way), transform->Forward()) <= kLooksRight)
-    Crouch(way);
+  if (isThere && IsReady(SpatialMath::Flatten(way))) Crouch(way);
   return true;
 }
 
+/// It stands, looks where it will leap, and it is its turn.
+bool WanderingCreature::IsReady(Vector3 leap) const {
+  constexpr float kLooksRight = 10;  // degrees; it leaps at nobody further aside
+  return walk_.speed <= GroundWalk::kStill && Time::time >= *nextTurnAt_ &&
+         Vector3::Angle(leap, transform->Forward()) <= kLooksRight;
+}
+
 bool WanderingCreature::CanLeap(Vector3 way, Vector3 meeting) const {
-  return Time::time >= *nextTurnAt_ && walk_.speed <= GroundWalk::kStill && way.y >= -pounceRange &&
-         way.y <= GroundSense::kHighestLedge &&
-         Vector3::Angle(meeting, transform->Forward()) <= kLooksRight &&
+  return IsReady(meeting) && way.y >= -pounceRange && way.y <= GroundSense::kHighestLedge &&
          ground_.IsGroundBelowHim(way);
 }
 
@@ -247,7 +257,7 @@ void WanderingCreature::Crouch(Vector3 way) {
   leapsShort_ = !ground_.CanLand(eye->Position(), way);
   *nextTurnAt_ = Time::time + std::max(wait, kTurn);
   leapAt_ = Time::time + wait;
-  if (clips) clips->CrossFade(crouchClip, kBlend);
+  Play(crouchClip);
   WindUp();
 }
 
@@ -291,7 +301,7 @@ void WanderingCreature::Leap() {
   }
   walk_.Advance(leapDirection_);
   body_->AddForce(Vector3::Up * push, ForceMode::Impulse);
-  if (clips) clips->CrossFade(jumpClip, kBlend);
+  Play(jumpClip);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
 }
 
@@ -332,7 +342,7 @@ void WanderingCreature::RiseToLedge() {
 void WanderingCreature::Land() {
   EndLeap();
   restUntil_ = Time::time + restTime / ActorTuning::Haste();
-  if (clips) clips->CrossFade(alertClip, kBlend);
+  Play(alertClip);
 }
 
 void WanderingCreature::SetAirborne(bool airborne) {
@@ -351,7 +361,7 @@ void WanderingCreature::GiveUpLeap() {
   if (leapAt_ == 0 && !walk_.leaps) return;
   SoundEngine::StopWarnings(gameObject);
   EndLeap();
-  if (clips) clips->CrossFade(alertClip, kBlend);
+  Play(alertClip);
 }
 
 // ---- Its way round things ----------------------------------------------------------------------
@@ -454,7 +464,7 @@ bool WanderingCreature::FollowsPath() {
   }
   const bool isBelow = on.Magnitude() <= kThere;  // it would whirl round as it falls there
   if (!isBelow) walk_.TurnTo(on, turnRate);
-  walk_.Change(acceleration, chaseSpeed);
+  Hurry(true);
   if (body_->Velocity().y < -kFalls) walk_.speed = std::min(walk_.speed, on.Magnitude() * kEase);
   if (!walk_.MakesRoom()) walk_.Advance(on, true);
   return true;
@@ -473,7 +483,7 @@ void WanderingCreature::Wander() {
   if (pauseTimer_ < pauseTime || !hasWaypoint_) {
     walk_.Change(-deceleration, walkSpeed);
   } else if (std::exchange(pauseStarted_, false)) {
-    if (clips) clips->CrossFade(walkClip, kBlend);
+    Play(walkClip);
   } else {
     const Vector3 ahead = walk_.GoRound(way.Normalized());
     walk_.TurnTo(ahead, turnRate);
@@ -495,7 +505,7 @@ void WanderingCreature::CalmDown() {
   path_.clear();
   FindRoom();
   pauseStarted_ = true;
-  if (clips) clips->CrossFade(idleClip, kBlend);
+  Play(idleClip);
 }
 
 /// Where it has arrived it knows the way back, though a corner may hide that from a step beside.
@@ -519,7 +529,7 @@ void WanderingCreature::ChooseWaypoint(bool knowsWay) {
   if (!hasWaypoint_) return;  // it stays where it is and tries again
   if (waypointMarker) waypointMarker->SetPosition(targetPoint_);
   pauseTimer_ = 0;
-  if (clips && !std::exchange(pauseStarted_, true)) clips->CrossFade(idleClip, kBlend);
+  if (!std::exchange(pauseStarted_, true)) Play(idleClip);
 }
 
 }  // namespace halvorn

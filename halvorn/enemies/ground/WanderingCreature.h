@@ -56,14 +56,17 @@ class WanderingCreature : public StunPart {
   void FixedUpdate() override;
 
  private:
+  void Play(const std::string& clip) const;
   bool FindRoom();
 
   Vector3 TargetWay() const;
   void Chase();
+  void Hurry(bool on);
   Vector3 GoAlongEdge(Vector3 way);
   bool KeepsAway(float distance);
   bool Climbs(Vector3 way);
   void RiseToLedge();
+  bool IsReady(Vector3 leap) const;
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool Circle(Vector3 way);
   bool IsFree(Vector3 way, Vector3 aside) const;
