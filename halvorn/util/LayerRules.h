@@ -7,10 +7,12 @@ namespace halvorn {
 /// What one can stand on, and what stops a shot: moving things, too.
 inline constexpr LayerMask kFirmLayers = kSolidLayers | 1 << Layer::Platform;
 
+/// What the player's shots can hurt.
+inline constexpr LayerMask kVictimLayers =
+    1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Fringe;
+
 /// What whoever aims looks at: past the player's own fan.
-inline constexpr LayerMask kAimedLayers = kFirmLayers | 1 << Layer::Obstacle |
-                                          1 << Layer::Breakable | 1 << Layer::Actor |
-                                          1 << Layer::Fringe;
+inline constexpr LayerMask kAimedLayers = kFirmLayers | 1 << Layer::Obstacle | kVictimLayers;
 
 struct LayerMaskUtility {
   static constexpr bool ContainsLayer(LayerMask mask, int layer) { return mask.Contains(layer); }

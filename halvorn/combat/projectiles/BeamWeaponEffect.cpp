@@ -30,8 +30,7 @@ namespace halvorn {
 DESCRIBE(BeamWeaponEffect, FIELDS(lifetime, oneShot, hurtsPlayerOnly, endEffect, endEffectPrefab,
                                   scrollTexture, stretchTexture, scrollSpeed, tilingPerUnit))
 
-constexpr LayerMask kHurt =
-    1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Fringe | 1 << Layer::Player;
+constexpr LayerMask kHurt = kVictimLayers | 1 << Layer::Player;
 constexpr LayerMask kStops = kFirmLayers | 1 << Layer::Obstacle | 1 << Layer::Deflector;
 
 void BeamWeaponEffect::Awake() {

@@ -451,9 +451,7 @@ RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 direction, flo
   constexpr LayerMask kInTheWay =
       ~(1u << Layer::IgnoreRaycast | 1u << Layer::Debris | 1u << Layer::ThrownWeapon |
         1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::FirstPerson);
-  constexpr LayerMask kOthers = 1 << Layer::Actor | 1 << Layer::Fringe | 1 << Layer::Breakable;
-  constexpr LayerMask kBodies = kOthers | 1 << Layer::Player;
-  const LayerMask bodies = wake == Vector3::Zero ? kBodies : kOthers;
+  const LayerMask bodies = kVictimLayers | (wake == Vector3::Zero ? 1 << Layer::Player : 0);
   for (const auto& body : Physics::OverlapCapsule(place, place - wake, radius, bodies)) {
     if (body->transform->Root() == flight_.passedRoot ||
         std::find(flight_.passed.begin(), flight_.passed.end(), body) != flight_.passed.end())

@@ -21,6 +21,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -100,8 +101,6 @@ void ReturningThrownWeapon::Fly(float seconds) {
   if (Vector3::Distance(transform->Position(), OwnerPosition()) > maxDistance) Recall();
 }
 
-constexpr LayerMask kCut = 1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Fringe;
-
 /// The first thing on its way that it neither cuts nor pushes aside.
 RaycastHit ReturningThrownWeapon::FindHold(float length) const {
   constexpr LayerMask kHolds =
@@ -112,7 +111,7 @@ RaycastHit ReturningThrownWeapon::FindHold(float length) const {
   RaycastHit nearest;
   for (const RaycastHit& hit :
        Physics::RaycastAll(transform->Position(), direction_, length, kHolds)) {
-    const bool isCut = kCut.Contains(hit.collider->gameObject->layer) &&
+    const bool isCut = kVictimLayers.Contains(hit.collider->gameObject->layer) &&
                        hit.collider->GetComponentInParent<DamageableBody>();
     const bool isLoose = hit.rigidbody && !hit.rigidbody->IsKinematic();
     if (isLoose) owner->HeldWeapon()->Push(*hit.collider, direction_, hit.point);
@@ -125,7 +124,8 @@ RaycastHit ReturningThrownWeapon::FindHold(float length) const {
 void ReturningThrownWeapon::Cut(Vector3 way, float length) {
   WeaponItem& weapon = *owner->HeldWeapon();
   if (weapon.damage <= 0 || length <= 0) return;
-  const auto hits = Physics::SphereCastAll(transform->Position(), radius, way, length, kCut);
+  const auto hits =
+      Physics::SphereCastAll(transform->Position(), radius, way, length, kVictimLayers);
   for (const RaycastHit& hit : hits) {
     const auto body =
         hit.collider ? hit.collider->gameObject->GetComponentInParent<DamageableBody>() : nullptr;

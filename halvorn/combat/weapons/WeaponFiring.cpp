@@ -326,9 +326,8 @@ void WeaponController::WarnOfOwnBlast() const {
     if (Vector3::Distance(place, eye.Position()) < reach) CrosshairOverlay::Warn();
     return;
   }
-  constexpr LayerMask kFoes = 1 << Layer::Breakable | 1 << Layer::Actor | 1 << Layer::Fringe;
   const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kAimedLayers);
-  if (hit && kFoes.Contains(hit.collider->gameObject->layer)) CrosshairOverlay::Warn();
+  if (hit && kVictimLayers.Contains(hit.collider->gameObject->layer)) CrosshairOverlay::Warn();
 }
 
 /// Where a machine's shot begins. Its barrel may reach into a wall or a floor, and what a shot
