@@ -15,6 +15,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -98,11 +99,23 @@ bool RiderThrower::IsRidden() const {
   return std::ranges::all_of(below, [&](const RaycastHit& hit) { return IsItsOwn(hit.transform); });
 }
 
-/// Whoever has got into it stands on top of it again. Whether he had.
+/// From its middle to him, level.
+Vector3 RiderThrower::WayOut() const {
+  const Transform& player = *PlayerCharacter::Instance()->transform;
+  const Vector3 way =
+      SpatialMath::Flatten(player.Position() - (middle ? middle : transform)->Position());
+  return (way.Magnitude() < 0.1f ? player.Forward() : way).Normalized();
+}
+
+/// Whoever has got into it stands on top of it again. Whether he had; beside a hatch or on a foot
+/// nothing is between him and the hall.
 bool RiderThrower::Release() const {
-  constexpr float kTall = 12, kHead = 2;  // metres
+  constexpr float kTall = 12, kWide = 12, kHead = 2, kChest = 1;  // metres
   if (!isHollow) return false;
   const auto player = PlayerCharacter::Instance();
+  const Vector3 chest = player->transform->Position() + Vector3::Up * kChest;
+  const auto wall = Physics::Linecast(chest + WayOut() * kWide, chest, 1 << Layer::Actor);
+  if (!wall || !IsItsOwn(wall.transform)) return false;
   const auto top = Physics::Raycast(player->transform->Position() + Vector3::Up * kTall,
                                     Vector3::Down, kTall - kHead, 1 << Layer::Actor);
   if (!top || !IsItsOwn(top.transform)) return false;
@@ -127,12 +140,9 @@ void RiderThrower::FixedUpdate() {
 
 void RiderThrower::Throw() const {
   const auto player = PlayerCharacter::Instance();
-  Vector3 way = player->transform->Position() - (middle ? middle : transform)->Position();
-  way.y = 0;
-  if (way.Magnitude() < 0.1f) way = player->transform->Forward();
   player->motor->ApplyLaunchBoost();  // over whatever rim it has
   NamedHandlerRegistry::Call<void(Vector3)>(player->transform->Root(), PlayerHandler::kPush,
-                                            way.Normalized() * push);
+                                            WayOut() * push);
   if (!throwSound.empty()) SoundEventManager::PostEvent(throwSound, gameObject);
 }
 

@@ -120,6 +120,7 @@ class RiderThrower : public Behaviour {
  private:
   bool IsRidden() const;
   bool IsItsOwn(const Ref<Transform>& part) const;
+  Vector3 WayOut() const;
   bool Release() const;
   void Throw() const;
 

@@ -144,6 +144,17 @@ TEST_F(Kettle, KeepsNobodyInItsDrum) {
   EXPECT_TRUE(place().y > 3 || std::hypot(place().x, place().z) > 9) << place().y;
 }
 
+/// Whoever cuts at a hatch stands on the rim below it, with its shoulder over his head.
+TEST_F(Kettle, LeavesHimBeforeItsHatches) {
+  const auto place = [&] {
+    return machine->transform->InverseTransformPoint(player->transform->Position());
+  };
+  Begin("Follow");
+  player->motor->SetPosition(machine->transform->TransformPoint({3, -0.85f, 9.1f}));
+  Fight(0.5f);
+  EXPECT_LT(place().y, 2);
+}
+
 /// Else it would hang there for as long as it burns.
 TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   const auto height = [&] { return machine->transform->Position().y; };
