@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/util/Looks.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -24,7 +25,10 @@ static Vector3 Wave(Vector3 frequency, Vector3 amplitude, float time) {
           wave(frequency.z, amplitude.z)};
 }
 
-void RandomRotationWobble::Awake() { startAngles_ = transform->EulerAngles(); }
+void RandomRotationWobble::Awake() {
+  startAngles_ = transform->EulerAngles();
+  inSteps_ = bool(GetComponent<SmoothMotion>());
+}
 
 void RandomRotationWobble::OnEnable() {
   if (!smooth) transform->SetEulerAngles(startAngles_);
@@ -32,6 +36,14 @@ void RandomRotationWobble::OnEnable() {
 }
 
 void RandomRotationWobble::Update() {
+  if (!inSteps_) Sway();
+}
+
+void RandomRotationWobble::FixedUpdate() {
+  if (inSteps_) Sway();
+}
+
+void RandomRotationWobble::Sway() {
   const Vector3 offset = Wave(frequency, amplitude, Time::time);
   const Vector3 middle = startAngles_ + Vector3::Up * randomYaw;
   if (additive)

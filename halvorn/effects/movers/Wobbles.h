@@ -7,7 +7,8 @@
 
 namespace halvorn {
 
-/// Sways about how it was turned when it began.
+/// Sways about how it was turned when it began. What shall carry whoever stands on it has a
+/// SmoothMotion, too: then it sways in fixed steps, as he moves.
 class RandomRotationWobble : public Behaviour {
  public:
   Vector3 amplitude{0, 0.1f, 0};  ///< degrees, about each axis
@@ -21,9 +22,13 @@ class RandomRotationWobble : public Behaviour {
   void Awake() override;
   void OnEnable() override;
   void Update() override;
+  void FixedUpdate() override;
 
  private:
+  void Sway();
+
   Vector3 startAngles_;
+  bool inSteps_ = false;
 
   TYPE(RandomRotationWobble, Behaviour)
 };

@@ -621,6 +621,25 @@ TEST_F(Player, StepsIntoTheCabinsOfAWheelThatComeAtHim) {
   EXPECT_GT(Position().y, 0.4f);
 }
 
+/// It moved between the steps in which he does, and his view jolted ten times a second.
+TEST_F(Player, SwingsAlongWithAPendulum) {
+  const auto hall = world.Spawn("modules/cellar/cellar", {0, 60, 0});
+  const auto pendulum = hall->transform->Find("Pendulum");
+  player->motor->SetPosition(pendulum->TransformPoint({0.7f, -40.2f, 0}));
+  world.Run(1);
+  Vector3 eye = player->cameraRig->transform->Position(), way;
+  float swung = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    world.Step();
+    const Vector3 last = std::exchange(way, player->cameraRig->transform->Position() - eye);
+    eye += way;
+    swung += way.Magnitude();
+    if (frame == 0) continue;
+    EXPECT_LT(Vector3::Distance(way, last), 0.005f) << frame;
+  }
+  EXPECT_GT(swung, 1);
+}
+
 /// Such as a Thorn's lightning.
 TEST_F(Player, IsNotTakenForARiderByALiftThatSomethingStrikesBesideHim) {
   const auto lift =
