@@ -54,6 +54,8 @@ class CanvasGroup : public Behaviour {
   /// 0 to 1; clamped when it is set, else kept as it is.
   float Alpha() const { return alpha_; }
   void SetAlpha(float alpha) { alpha_ = Mathf::Clamp01(alpha); }
+  /// Nearer to that by at most so much.
+  void FadeTowards(float alpha, float most) { SetAlpha(Mathf::MoveTowards(alpha_, alpha, most)); }
 
   /// Whether all groups above an object, its own included, let it be used.
   static bool AllowsUse(const GameObject& object);

@@ -60,7 +60,7 @@ void DisplayFitter::LateUpdate() {
   // The card of the level has its place first.
   const auto entry = AnimatedEntryScreen::Instance();
   const float alpha = entry && entry->IsShown() ? 0 : 1;
-  found->SetAlpha(Mathf::MoveTowards(found->Alpha(), alpha, kFade * Time::unscaledDeltaTime));
+  found->FadeTowards(alpha, kFade * Time::unscaledDeltaTime);
 }
 
 /// Each where it may stand: in a fight or before the board, where the game waits, over a page.

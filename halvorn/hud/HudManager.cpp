@@ -266,8 +266,7 @@ void HudManager::ShowMoves(bool isWhole) {
   if (!isWhole) movesNewsEnd_ = std::max(movesNewsEnd_, Time::time + kLinger);
   const bool isAtBase = !PlayerCharacter::Instance()->runMode;  // he only walks there
   const float alpha = !isAtBase && Time::time < movesNewsEnd_ ? 1 : 0;
-  movesGroup->SetAlpha(
-      Mathf::MoveTowards(movesGroup->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
+  movesGroup->FadeTowards(alpha, kPace * Time::unscaledDeltaTime);
 }
 
 // ---- Notices and prompts -----------------------------------------------------------------------

@@ -83,8 +83,7 @@ void OverlayCaptionPanel::ClearTexts() {
   for (const Ref<Label>& text : {titleText, lineText, labelText})
     if (text) text->text.clear();
   SetAlpha(labelGroup, 0);
-  SetAlpha(pausedGroup, 0);
-  SetAlpha(coveredGroup, 1);
+  ShowPause(false);
 }
 
 void OverlayCaptionPanel::StopPausing() {
@@ -190,8 +189,7 @@ void OverlayCaptionPanel::WatchSuspension() {
     constexpr float kFade = 0.05f;  // seconds
     const bool isAway = (stage_ == Stage::Delay && timer_ < 0) || Time::unscaledTime < seenFrom_;
     const float alpha = sequence && !isSuspended && !isAway;
-    mainGroup->SetAlpha(
-        Mathf::MoveTowards(mainGroup->Alpha(), alpha, Time::unscaledDeltaTime / kFade));
+    mainGroup->FadeTowards(alpha, Time::unscaledDeltaTime / kFade);
   }
   if (std::exchange(suspended_, isSuspended) == isSuspended) return;
   if (voiceSource) isSuspended ? voiceSource->Pause() : voiceSource->UnPause();
@@ -470,9 +468,13 @@ void OverlayCaptionPanel::SetOpenness(float openness) {
   if (panel) panel->SetSizeDelta({fullSize_.x, height});
 }
 
+void OverlayCaptionPanel::ShowPause(bool isPaused) const {
+  SetAlpha(pausedGroup, isPaused);
+  SetAlpha(coveredGroup, !isPaused);
+}
+
 void OverlayCaptionPanel::ApplyNormalLayout() {
-  SetAlpha(pausedGroup, 0);
-  SetAlpha(coveredGroup, 1);
+  ShowPause(false);
   ApplyAnchor(normalAnchor);
   if (!captionPanel) return;
   captionPanel->RestorePosition();
@@ -480,8 +482,7 @@ void OverlayCaptionPanel::ApplyNormalLayout() {
 }
 
 void OverlayCaptionPanel::ApplyPausedLayout() {
-  SetAlpha(pausedGroup, 1);
-  SetAlpha(coveredGroup, 0);
+  ShowPause(true);
   ApplyAnchor(pausedAnchor);
   if (!captionPanel) return;
   captionPanel->SnapToTarget();
@@ -489,7 +490,7 @@ void OverlayCaptionPanel::ApplyPausedLayout() {
 }
 
 void OverlayCaptionPanel::ApplyAlternateLayout() {
-  SetAlpha(pausedGroup, 0);
+  ShowPause(false);
   ApplyAnchor(alternateAnchor);
   if (captionPanel) captionPanel->HideTemporarily();  // on a page its keys do something else
 }

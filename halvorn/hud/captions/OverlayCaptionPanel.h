@@ -148,6 +148,7 @@ class OverlayCaptionPanel : public SingletonBehaviour<OverlayCaptionPanel> {
   void TellIfStuck(const CaptionLine& line) const;
   void Close();
   void SetOpenness(float openness);
+  void ShowPause(bool isPaused) const;
   void ApplyPlayingLayout();
   void ApplyAnchor(Ref<RectTransform> anchor);
   float HeightFor(const CaptionSequence& told, float width) const;

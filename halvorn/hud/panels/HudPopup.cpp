@@ -108,9 +108,9 @@ void HudPopup::Update() {
   LevelManager::IsLevelOver() ? Forget() : TakeUpFight();
   const bool isVisible = item_ || IsFight();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
-  group->SetAlpha(Mathf::MoveTowards(group->Alpha(), isVisible, step));
+  group->FadeTowards(isVisible, step);
   const bool isGone = group->Alpha() == 0;  // before that one would read both at once
-  if (replaced) replaced->SetAlpha(Mathf::MoveTowards(replaced->Alpha(), isGone, step));
+  if (replaced) replaced->FadeTowards(isGone, step);
   isWatched_ |= isVisible;
   if (!isVisible) return ShowEnd();
   if (!item_ && !HasBar(first)) {  // who is left has the upper one

@@ -138,7 +138,7 @@ void LevelStatusHud::Update() {
   const bool isAtBase = player && !player->runMode;
   constexpr float kPace = 5;  // a second
   const float alpha = isAtBase || (board && board->IsShown()) ? 0 : 1;
-  group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
+  group->FadeTowards(alpha, kPace * Time::unscaledDeltaTime);
   const auto level = LevelManager::Instance();
   if (!level) return;
   const bool areSeen = AreEntriesSeen();
@@ -170,8 +170,7 @@ void LevelStatusHud::ShowKeys() {
   keysNews_ -= Time::deltaTime;
   constexpr float kNone = 0.5f, kPace = 4;  // a second
   const float alpha = lastCounter_ > 0 ? 1 : keysNews_ > 0 ? kNone : 0;
-  counterGroup->SetAlpha(
-      Mathf::MoveTowards(counterGroup->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
+  counterGroup->FadeTowards(alpha, kPace * Time::unscaledDeltaTime);
   counterGroup->gameObject->SetActive(counterGroup->Alpha() > 0 || alpha > 0);
 }
 
@@ -179,8 +178,7 @@ void LevelStatusHud::ShowKeys() {
 void LevelStatusHud::SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last) {
   constexpr float kPace = 3;  // a second
   const auto fade = object->GetComponent<CanvasGroup>();
-  fade->SetAlpha(
-      Mathf::MoveTowards(fade->Alpha(), value != 0 ? 1 : 0, kPace * Time::unscaledDeltaTime));
+  fade->FadeTowards(value != 0 ? 1 : 0, kPace * Time::unscaledDeltaTime);
   object->SetActive(fade->Alpha() > 0);
   if (std::exchange(last, value) != value) text->text = Text(value);
 }

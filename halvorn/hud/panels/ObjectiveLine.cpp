@@ -30,7 +30,7 @@ void ObjectiveLine::Update() {
   const State state = StateOf(objective);
   constexpr float kPace = 4;  // a second
   const float alpha = state == State::None ? 0 : state == State::Failed ? kFailedAlpha : 1;
-  group->SetAlpha(Mathf::MoveTowards(group->Alpha(), alpha, kPace * Time::unscaledDeltaTime));
+  group->FadeTowards(alpha, kPace * Time::unscaledDeltaTime);
   if (objective) Show(*objective, state);
   const State before = std::exchange(state_, state);
   if (state == before || !isHeard || before != State::Pending || !LevelManager::CanAct()) return;

@@ -79,8 +79,7 @@ void ButtonHint::Update() {
   isShown_ = isArmed && isHeard && !saves->profile.HasSeen(known) && !IsCovered(*key);
   if (isShown_) ChooseRow();
   constexpr float kPace = 5;  // a second
-  group->SetAlpha(
-      Mathf::MoveTowards(group->Alpha(), isShown_ ? 1 : 0, kPace * Time::unscaledDeltaTime));
+  group->FadeTowards(isShown_ ? 1 : 0, kPace * Time::unscaledDeltaTime);
   // Whoever clicks in a menu, or closes it by that, hasn't fired.
   const bool isPaused = PauseController::IsPlayerPaused();
   const bool isFree = !std::exchange(wasPaused_, isPaused) && !isPaused;

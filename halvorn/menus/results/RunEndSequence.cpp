@@ -147,8 +147,7 @@ Routine RunEndSequence::RefreshLayout() {
 void RunEndSequence::Update() {
   if (!isActive_) return;
   constexpr float kPace = 4;  // a second
-  if (IsWhole() || isFinalLevel_)
-    offer->SetAlpha(Mathf::MoveTowards(offer->Alpha(), 1, kPace * Time::deltaTime));
+  if (IsWhole() || isFinalLevel_) offer->FadeTowards(1, kPace * Time::deltaTime);
   if (Advance(isFinalLevel_)) GoOn();
 }
 
