@@ -61,11 +61,10 @@ void WalkerFall::OnStunStarted() {
 }
 
 void WalkerFall::KitUpdate(float dt) {
-  constexpr float kStill = 0.6f;      // radians per second
-  constexpr float kStraighten = 150;  // degrees per second
-  constexpr float kLongEnough = 8;    // seconds; it gets up from a slope that it slides down
-  constexpr float kPatience = 3;      // times as long as it takes to rise
-  constexpr float kSits = 0.5f;       // seconds; a leap is as slow at its top
+  constexpr float kStill = 0.6f;    // radians per second
+  constexpr float kLongEnough = 8;  // seconds; it gets up from a slope that it slides down
+  constexpr float kPatience = 3;    // times as long as it takes to rise
+  constexpr float kSits = 0.5f;     // seconds; a leap is as slow at its top
   since_ += dt;
   if (limp_) {
     walker_->SetEnabled(false);  // whatever sleeps is switched on when it wakes
@@ -79,7 +78,7 @@ void WalkerFall::KitUpdate(float dt) {
     if (!constraints_) return;
     body_->SetAngularVelocity({});
     body_->SetRotation(Quaternion::RotateTowards(body_->Rotation(), walker_->walkerTargetRotation,
-                                                 kStraighten * dt));
+                                                 WalkerBodyComponent::kStraighten * dt));
   } else if (walker_->carries) {
     if (!Sits()) since_ = 0;
     if (walker_->walker.imbalance > 1 || since_ > kSits) GoLimp();

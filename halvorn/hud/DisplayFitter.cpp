@@ -13,6 +13,7 @@
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
+#include "halvorn/menus/pages/PageScaler.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 
 namespace halvorn {
@@ -79,8 +80,8 @@ void DisplayFitter::FitCaptions() {
   const float below = isAtBoard_ ? kBelowRide * PartOf(room_) - kTwoLines : kBelow;
   captions.front()->SetAnchoredPosition({0, std::clamp(below, 0.f, kBelow)});
   // Over a page there is only the strip above its disc, which grows less than the display, too.
-  constexpr float kDisc = 856, kMostScale = 1.1f, kUsual = 28;
-  const float strip = room_.y - kDisc * std::min(PartOf(room_) * kMostScale, 1.f);
+  constexpr float kDisc = 856, kUsual = 28;
+  const float strip = room_.y - kDisc * std::min(PartOf(room_) * PageScaler::kMostScale, 1.f);
   const float part = std::min(strip / kTwoLines, 1.f);
   RectTransform& above = *captions.back();
   above.SetLocalScale(Vector3::One * part);

@@ -17,6 +17,7 @@
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
@@ -24,7 +25,7 @@
 namespace halvorn {
 
 constexpr float kStreakingSpeed = 16;  ///< metres per second: a long fall, or thrown by a pad
-constexpr float kEarly = 0.12f;        ///< real seconds for which a press is good, as with jumps
+constexpr float kEarly = FirstPersonInputHandler::kEarly;
 
 static Ref<PlayerModifierAsset> ToolOf(const PlayerCharacter& player) {
   return player.toolHolder && !player.toolHolder->IsToolEmpty() ? player.toolHolder->HeldTool()

@@ -111,7 +111,6 @@ void WalkerBodyComponent::Tune(float length) {
 
 /// Also from however it lies: limbs bend as if it stood already.
 void WalkerBodyComponent::TurnLegs(float dt) {
-  constexpr float kStraighten = 150;  // degrees per second, as whoever gets up last
   const Quaternion upright = walker.targetRotation * Quaternion::Inverse(walker.rotation);
   for (const auto& handle : handles_)
     handle->frameTurn = IsRising() ? upright

@@ -25,6 +25,8 @@ enum class WalkerGait {
 /// target and the speed.
 class WalkerBodyComponent : public MotionKitBehaviour {
  public:
+  static constexpr float kStraighten = 150;  ///< degrees per second, as whoever gets up last
+
   WalkerBodyComponent();
 
   BipedWalker walker;

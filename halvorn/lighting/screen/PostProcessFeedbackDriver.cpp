@@ -21,8 +21,6 @@ DESCRIBE(PostProcessFeedbackDriver,
          FIELDS(fadeInDuration, holdDuration, fadeOutDuration, easingType, plainWhite),
          CALLS(ClearCallbacks))
 
-constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
-
 void PostProcessFeedbackDriver::Start() {
   ScreenFeedback::Ready.AddListener(Bind<&PostProcessFeedbackDriver::RefreshSettings>(this),
                                     {.alwaysActive = true});

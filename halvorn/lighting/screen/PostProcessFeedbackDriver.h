@@ -16,6 +16,8 @@ namespace halvorn {
 /// white the world can change.
 class PostProcessFeedbackDriver : public SingletonBehaviour<PostProcessFeedbackDriver> {
  public:
+  static constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
+
   // Seconds.
   float fadeInDuration = 1;
   float holdDuration = 0.5f;

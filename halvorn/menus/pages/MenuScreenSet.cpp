@@ -35,8 +35,7 @@ DESCRIBE(MenuScreenSet, FIELDS(giveUpRow, equipmentRow, endRunLabel, confirmDial
                ShowQuitDialog),
          MUST_HAVE(view))
 
-constexpr float kBlurred = 30, kSharp = 1;  ///< millimetres of focal length
-constexpr float kDarkened = -0.45f;         ///< added to the picture's gain
+constexpr float kDarkened = -0.45f;  ///< added to the picture's gain
 
 static Static<bool> areEffectsOn;
 
@@ -186,10 +185,11 @@ static void FadePicture(float focalLength, float gain) {
 }
 
 void MenuScreenSet::EffectsOn() {
-  if (!std::exchange(*areEffectsOn, true)) FadePicture(kBlurred, kDarkened);
+  if (!std::exchange(*areEffectsOn, true))
+    FadePicture(PostProcessFeedbackDriver::kBlurred, kDarkened);
 }
 void MenuScreenSet::EffectsOff() {
-  if (std::exchange(*areEffectsOn, false)) FadePicture(kSharp, 0);
+  if (std::exchange(*areEffectsOn, false)) FadePicture(PostProcessFeedbackDriver::kSharp, 0);
 }
 
 }  // namespace halvorn

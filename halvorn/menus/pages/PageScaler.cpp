@@ -15,8 +15,6 @@ namespace halvorn {
 
 DESCRIBE(PageScaler)
 
-constexpr float kMostScale = 1.1f;  ///< of the highest pages on a screen of 16 to 9
-
 /// Whether the pointer is over one of its rows.
 static bool IsPointedAt(const MenuPage& page) {
   const Ref<GameObject> object = EventSystem::Raycast(Input::mousePosition());

@@ -11,6 +11,8 @@ class MenuPage;
 /// to change that finds all rows where they are until his pointer has left them.
 class PageScaler : public CanvasScaler {
  public:
+  static constexpr float kMostScale = 1.1f;  ///< of the highest pages on a screen of 16 to 9
+
   void Apply();
 
  protected:

@@ -84,7 +84,6 @@ void FirstPersonInputHandler::UpdateMoveInput() {
 /// Whoever taps a little before he lands means the next jump. Who has hit his head doesn't hop on
 /// by himself, but jumps when he presses anew.
 void FirstPersonInputHandler::UpdateJumpInput() {
-  constexpr float kEarly = 0.12f;  // real seconds: no slow motion slows his hands
   TimedToggle& jump = hub_->Jump;
   if (InputManager::GetButtonDown(InputActionId::Jump) && !jump.IsActive()) {
     jumpWish_ = Time::unscaledTime;

@@ -13,6 +13,9 @@ class PlayerEventHub;
 /// wants to walk and jump, and answers how the view is to turn.
 class FirstPersonInputHandler : public FrameworkBehaviour {
  public:
+  /// Real seconds for which an early press is good: no slow motion slows his hands.
+  static constexpr float kEarly = 0.12f;
+
   Vector2 lookSensitivity{5, 5};
   int smoothSteps = 10;       ///< samples that make a smooth look, 1 to 20
   float smoothWeight = 0.5f;  ///< what counts of a sample after 1/60 s, 0 to 1

@@ -39,6 +39,8 @@ DESCRIBE(FirstPersonMotor,
                OnEvent_ForceImpact, OnEvent_Stop, CanStart_Jump, OnStart_Jump, OnStop_Jump,
                OnStop_Crouch))
 
+constexpr float kSkinWidth = CharacterController::kSkinWidth;
+
 Ref<PlayerEventHubBase> FirstPersonMotor::Hub() {
   if (!hub_) hub_ = dynamic_cast<PlayerEventHubBase*>(Router().Get());
   return hub_;
@@ -49,6 +51,7 @@ Ref<CharacterController> FirstPersonMotor::Controller() {
   return controller_;
 }
 
+float FirstPersonMotor::SkinWidth() const { return kSkinWidth; }
 Vector3 FirstPersonMotor::Velocity() { return Controller()->velocity; }
 float FirstPersonMotor::SquaredWalkingSpeed() {
   const Vector3 legs = SpatialMath::Flatten(Hub()->MotorThrottle.Get()) * (60 * Time::timeScale);

@@ -77,7 +77,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float GroundAngle() const { return Vector3::Angle(groundHit_.normal, Vector3::Up); }
   float CarriedYaw() const { return carriedYaw_; }  ///< degrees, by a platform in the last step
   Ref<Transform> GroundTransform() const { return groundHit_.transform; }
-  float SkinWidth() const { return kSkinWidth; }
+  float SkinWidth() const;
   /// What the body's probes see: all but what is his own, such as the fan that he may hold out,
   /// flies out of weapons or is held apart.
   static constexpr LayerMask kCollisionMask =
@@ -145,7 +145,6 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void DeflectHorizontalForce();
 
  private:
-  static constexpr float kSkinWidth = 0.08f;
   static constexpr float kEase = 8;  ///< share of what is left that the eye covers, per second
 
   float Pull() const;  ///< what gravity adds to the fall in each step
