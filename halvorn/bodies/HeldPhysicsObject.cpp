@@ -222,13 +222,12 @@ void HeldPhysicsObject::Pull(float seconds) {
     place_ = Vector3::Lerp(startPlace_, HoldPlace(), way);
     rigidbody_->MovePosition(place_ - transform->TransformVector(middle_));
     rigidbody_->SetVelocity({});
-    if (isDue_) Launch();
-    return;
+  } else {
+    state_ = State::Carried;
+    yaw_ = Hand().EulerAngles().y;
+    SetSmooth(false);
+    if (weapon_->launchSettings.kinematicWhenHeld) rigidbody_->SetKinematic(true);
   }
-  state_ = State::Carried;
-  yaw_ = Hand().EulerAngles().y;
-  SetSmooth(false);
-  if (weapon_->launchSettings.kinematicWhenHeld) rigidbody_->SetKinematic(true);
   if (isDue_) Launch();
 }
 

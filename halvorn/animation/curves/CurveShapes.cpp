@@ -23,9 +23,8 @@ static int SidesOf(int wish) { return std::clamp(wish, 3, 64); }
 
 void TubeMeshChain::Rebuild() {
   CurveChain::Rebuild();
-  meshFilter_ = GetComponent<MeshRenderer>();
   if (!mesh_) mesh_ = new Mesh;
-  if (meshFilter_) meshFilter_->SetSharedMesh(mesh_);
+  if (const auto renderer = GetComponent<MeshRenderer>()) renderer->SetSharedMesh(mesh_);
   const auto sides = static_cast<std::uint32_t>(SidesOf(ringSides));
   const auto rings = static_cast<std::uint32_t>(points.size());
   std::vector<std::uint32_t> triangles;

@@ -37,7 +37,6 @@ class TubeMeshChain : public CurveChain {
   void AddCap(int point, Vector3 normal, float u);
   void Add(Vector3 position, Vector3 normal, Vector2 uv);
 
-  Ref<MeshRenderer> meshFilter_;
   Ref<Mesh> mesh_;
   Matrix4x4 toLocal_;
   std::vector<Quaternion> rings_;  ///< how that of each point is turned

@@ -166,7 +166,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
     amount *= difficulty->damageFactor;
   const bool wasAlive = !IsDead();
   health -= amount;
-  if (flash_ != Flash::None) EndFlash();  // what comes off now has its own colours
+  EndFlash();  // what comes off now has its own colours
   CallAll(damagedCallbacks_, amount);
   const auto player = PlayerCharacter::Instance();
   if (wasAlive && player && damage.instigator && damage.instigator->Root() == player->transform)
@@ -206,7 +206,7 @@ void DamageableBody::BreakUp(const WeaponItem* weapon) {
     if (const auto level = LevelManager::Instance()) level->UnregisterObject(stunnableBody);
     RunInventory::ReportBodyDestroyed(stunnableBody);
   }
-  if (flash_ != Flash::None) EndFlash();
+  EndFlash();
 
   const Vector3 place = transform->Position();
   const Quaternion pose = transform->Rotation();
@@ -246,15 +246,13 @@ void DamageableBody::DestroyAttachments() {
 }
 
 /// Asleep with its room, it would stay as white as the hit has made it.
-void DamageableBody::OnDisable() {
-  if (flash_ != Flash::None) EndFlash();
-}
+void DamageableBody::OnDisable() { EndFlash(); }
 
 void DamageableBody::OnDestroy() {
   if (!LevelManager::CanAct()) return;  // the whole level goes
   CallAll(destroyedCallbacks_);
   DestroyAttachments();
-  if (flash_ != Flash::None) EndFlash();
+  EndFlash();
 }
 
 // ---- What a hit looks like ---------------------------------------------------------------------
@@ -321,8 +319,7 @@ void DamageableBody::UpdateFlash() {
 }
 
 void DamageableBody::EndFlash() {
-  flash_ = Flash::None;
-  if (!tintGroup) return;
+  if (std::exchange(flash_, Flash::None) == Flash::None || !tintGroup) return;
   if (!flashMaterial) return tintGroup->ResetColorsRecursive();
   tintGroup->FadeToCaptured(1);
   tintGroup->RestoreAll();

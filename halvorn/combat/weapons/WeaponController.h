@@ -187,6 +187,7 @@ class WeaponController : public Behaviour {
   bool MayPlayerAct() const;
   bool MayPlayerFire() const;
   bool IsPutAway() const;
+  Ref<WeaponController> ShieldingHand() const;
   bool StandsBack() const;
   void ReadButton();
   void ReadClick(bool isPressed, bool isHeld);

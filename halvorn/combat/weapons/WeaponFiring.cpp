@@ -83,13 +83,16 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   return !StandsBack();
 }
 
-/// Another weapon of the same owner wants to be alone.
+/// Another hand of the same owner that holds out a shield, and wants to be alone; none usually.
+Ref<WeaponController> WeaponController::ShieldingHand() const {
+  const auto other = ownerBody ? ownerBody->lastFiringController : nullptr;
+  const bool isOut = other && other != Ref(this) && other->IsModelVisible() &&
+                     other->HeldWeapon()->hideOthersWhileAiming;
+  return isOut ? other : nullptr;
+}
+
 bool WeaponController::StandsBack() const {
-  if (IsPutAway()) return true;
-  if (!ownerBody || !ownerBody->IsShielded()) return false;
-  const auto& other = ownerBody->lastFiringController;
-  return other && other != Ref(this) && other->IsModelVisible() &&
-         other->HeldWeapon()->hideOthersWhileAiming;
+  return IsPutAway() || (ShieldingHand() && ownerBody->IsShielded());
 }
 
 /// What he throws is on its way home, or has pulled him and draws breath.

@@ -351,12 +351,10 @@ void WeaponController::FixedUpdate() {
     TryFire(true);
 }
 
-/// Another hand holds out the same shield: four that draw breath in turn would protect him for
-/// ever.
+/// By the same shield: four that draw breath in turn would protect him for ever.
 bool WeaponController::IsRelieved() const {
-  const auto other = ownerBody ? ownerBody->lastFiringController : nullptr;
-  return other && other != Ref(this) && other->heldItem == heldItem &&
-         HeldWeapon()->hideOthersWhileAiming && other->IsModelVisible();
+  const auto other = ShieldingHand();
+  return other && other->heldItem == heldItem;
 }
 
 void WeaponController::Refill(const WeaponItem& weapon) {

@@ -131,8 +131,8 @@ Vector3 EnemyGunner::WithinCone(Vector3 way) const {
 
 void EnemyGunner::Aim(Vector3 way) {
   Transform& turned = *pivot->transform;
-  muzzleOffset_ = Quaternion::Inverse(turned.Rotation()) * muzzle->Rotation();
-  const Quaternion desired = Quaternion::LookRotation(way) * Quaternion::Inverse(muzzleOffset_);
+  const Quaternion barrel = Quaternion::Inverse(turned.Rotation()) * muzzle->Rotation();
+  const Quaternion desired = Quaternion::LookRotation(way) * Quaternion::Inverse(barrel);
   const Quaternion next =
       Quaternion::RotateTowards(turned.Rotation(), desired, Time::deltaTime * turnSpeed);
   turned.SetRotation(Quaternion::Slerp(turned.Rotation(), next, kSteadiness));

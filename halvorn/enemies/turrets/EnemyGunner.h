@@ -77,7 +77,6 @@ class EnemyGunner : public StunPart {
   void AdvanceMuzzle();
 
   Ref<TargetTracker> tracker_;
-  Quaternion muzzleOffset_;  ///< of the muzzle against the pivot
   Quaternion restRotation_;  ///< of the pivot, locally
   Vector3 part_;             ///< of its target that it aims at, from his chest, as it sees him
   float nextPartAt_ = 0;     ///< game time
