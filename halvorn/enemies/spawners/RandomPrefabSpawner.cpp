@@ -23,6 +23,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -139,9 +140,12 @@ void RandomPrefabSpawner::FixedUpdate() {
   ++calls_;
   const auto next = std::exchange(chosen_, {});
   Destroy(std::exchange(preview_, nullptr));
+  if (!CanSpawn()) return;
+  if (const auto horn = GetComponentInParent<WorldItem>())
+    horn->Explain();  // he counts more of them than before, and it may be far off
   const auto& machines = LiveActorRegistry::LiveActors();
-  if (CanSpawn())  // to where the player is, while he has somebody to fight
-    Bring(next, std::any_of(machines.begin(), machines.end(), [](auto& it) { return bool(it); }));
+  const bool isFighting = std::ranges::any_of(machines, [](auto& it) { return bool(it); });
+  Bring(next, isFighting);  // to where he is, while he has somebody to fight
 }
 
 }  // namespace halvorn

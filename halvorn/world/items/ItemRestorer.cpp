@@ -57,6 +57,7 @@ bool ItemRestorer::Work() {
   if (!LevelAlertManager::Instance() || !LevelManager::CanAct()) return false;
   if (auto latest = FindLatest()) Claim(std::move(latest));
   if (!current_ || current_->claimer != Ref<Object>(this)) return false;
+  if (item_) item_->Explain();  // he sees something come back, and the drum may be far off
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float rate = (difficulty ? difficulty->speedFactor : 1) * CheatCommands::promptFillFactor;
   const float progress = current_->progress + rate * Time::deltaTime / restoreTime;

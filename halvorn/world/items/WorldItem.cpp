@@ -128,17 +128,22 @@ bool WorldItem::LeaveLevel() {
 void WorldItem::Introduce() {
   if (IsGreatMachine()) return;  // a great machine shows itself for as long as it fights
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowTextured(this);
-  // What it does is good to know while it still stands.
+  Explain();
+}
+
+void WorldItem::Explain() const {
   if (const auto captions = FirstEncounterTracker::Instance(); captions && !waitForLastOfKind)
     FirstEncounterTracker::Mention(captions->FirstUnseen(firstEncounterSet));
 }
 
 void WorldItem::OnBodyHit(float) {
   if (IsGreatMachine()) return;
+  const bool isTied = kind != WorldItemKind::Tethers && tetherSet;
+  const auto web = isTied ? tetherSet->GetComponent<WorldItem>() : nullptr;
+  if (web) web->Explain();  // before what it is itself: an alarm follows
   Introduce();
   const auto alerts = LevelAlertManager::Instance();
-  if (kind != WorldItemKind::Tethers && tetherSet && alerts)
-    alerts->TriggerAlert(transform->Position(), gameObject);
+  if (isTied && alerts) alerts->TriggerAlert(transform->Position(), gameObject);
 }
 
 bool WorldItem::FitsOn(const ItemSpawnPoint& spot) const {
@@ -177,8 +182,7 @@ void WorldItem::TellWhyItHolds() {
   if (!guard) return Introduce();
   ShowNotice(Format(Localizer::Translate("{0} protects it", kHudTexts), guard->GetLocalizedName()),
              kNoticeTime, [guard] { return bool(guard); });
-  if (const auto captions = FirstEncounterTracker::Instance())
-    FirstEncounterTracker::Mention(captions->FirstUnseen(guard->firstEncounterSet));
+  guard->Explain();
 }
 
 void WorldItem::SetContentLocked(bool locked) {

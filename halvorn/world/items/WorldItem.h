@@ -92,6 +92,8 @@ class WorldItem : public Behaviour {
   Ref<Object> LinkData() const { return linkData_; }
   /// To be called when the player strikes it in vain: names what protects it, or what it is.
   void TellWhyItHolds();
+  /// What it does is good to know while it still stands. Told once, when nobody speaks.
+  void Explain() const;
 
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;

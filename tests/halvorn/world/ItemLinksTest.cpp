@@ -9,6 +9,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -16,6 +17,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemRestorer.h"
 #include "halvorn/world/items/ItemShuffler.h"
@@ -196,6 +198,34 @@ TEST_F(ItemLinks, ExplainADoubleThoughTheLiftStillTellsOfSomethingElse) {
     for (int second = 0; second < 15 && !explains(); ++second) world.Run(1);
     EXPECT_TRUE(explains()) << "after " << told;
   }
+}
+
+/// He sees only what comes of it.
+TEST_F(ItemLinks, ExplainWhatTheyDoFromAfar) {
+  world.Create<SaveManager>();
+  world.Create<FirstEncounterTracker>();
+  const auto panel = world.Create<OverlayCaptionPanel>();
+  const auto explains = [&](std::string_view caption) {
+    for (int tenth = 0; tenth < 150; ++tenth, world.Run(0.1f))
+      if (panel->sequence && panel->sequence->Name() == caption) return true;
+    return false;
+  };
+  const auto bell = Put("props/bell", 0);
+  const auto horn = Put("props/horn", 20)->GetComponentInChildren<RandomPrefabSpawner>();
+  horn->interval = 1;
+  horn->ownList = {
+      Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
+  EXPECT_TRUE(explains("met-horn")) << "there are more and more machines";
+
+  world.Run(10);
+  Put("props/web", 40);
+  world.Run(0.2f);
+  bell->mainBody->ApplyDamage({.amount = 0.1f});
+  EXPECT_TRUE(explains("met-web")) << "an alarm follows";
+
+  Put("props/drum", 60);
+  bell->mainBody->Kill();
+  EXPECT_TRUE(explains("met-drum")) << "the bell comes back";
 }
 
 TEST_F(ItemLinks, AppearOnNobody) {
