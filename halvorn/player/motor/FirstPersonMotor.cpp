@@ -108,7 +108,7 @@ void FirstPersonMotor::SetPosition(Vector3 position) {
 void FirstPersonMotor::Place(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = position;
-  if (!held) seen_ = seenBefore_ = position;
+  if (!held) seen_ = position;
   covered_ = carried_ = Vector3::Zero;
   LetPlatformGo();
   if (held) return;  // he is being moved, step by step
@@ -135,8 +135,7 @@ void FirstPersonMotor::Stop() {
   Hub()->MoveInput.Set(Vector2::Zero);
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
   // The eye goes on from where it was seen, which may be before the last step. A lift doesn't stop.
-  const Vector3 drawn = seenFrame_ == Time::frameCount ? seenBefore_ : seen_;
-  const Vector3 eye = covered_ != Vector3::Zero && !platform_ ? drawn : SmoothPosition();
+  const Vector3 eye = covered_ != Vector3::Zero && !platform_ ? seen_ : SmoothPosition();
   previousPosition_ = transform->Position();
   covered_ = left_ = Vector3::Zero;
   if (!platform_) carried_ = Vector3::Zero;
@@ -175,8 +174,6 @@ void FirstPersonMotor::SmoothMove() {
   left_ *= std::exp(-kEase * (1 + left_.Magnitude() / kFar) * Time::deltaTime);
   lead_ = Mathf::Lerp(carried_.y, lead_, std::exp(-kEase * Time::deltaTime));
   if (held || IsProfileActive(PlayerState::kLocked)) previousPosition_ = transform->Position();
-  seenBefore_ = std::exchange(seen_, SmoothPosition());
-  seenFrame_ = Time::frameCount;
 }
 
 // ---- The fixed step ----------------------------------------------------------------------------

@@ -122,6 +122,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void OnEnable() override;
   void OnDisable() override;
   void Update() override;
+  void LateUpdate() override { seen_ = SmoothPosition(); }
   void FixedUpdate() override;
   void OnControllerColliderHit(const ControllerColliderHit& hit) override;
 
@@ -207,8 +208,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Vector3 left_;      ///< metres that the eye still has to cover: stairs, and how he was stopped
   float lead_ = 0;    ///< and metres up that it is ahead, as what carries him goes first
   float stairs_ = 0;  ///< how steep those are that he goes on: metres up for each ahead
-  Vector3 seen_, seenBefore_;  ///< the smoothed position in this frame and in the last one
-  int seenFrame_ = 0;
+  Vector3 seen_;      ///< where the eye has last looked from
   bool exposedFlag_ = true;
 
   double lastGroundedTime_ = 0;
