@@ -20,6 +20,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "tests/halvorn/enemies/GreatFight.h"
@@ -226,6 +227,28 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(RunUntil([&] { return shots() == 1; }, 1));
   crown->coreBody->Kill();
   EXPECT_TRUE(crown->IsDead());
+}
+
+/// In its gun he would see nothing but its back, and its shots would pass him.
+TEST_F(Chandelier, LetsNobodyRunIntoItsGun) {
+  WakeUp();
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  ASSERT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
+  const auto way = [&] {
+    const Vector3 gun = crown->coreBody->transform->Position();
+    return SpatialMath::Flatten(gun - player->transform->Position());
+  };
+  player->motor->SetPosition(player->transform->Position() + way() - way().Normalized() * 6);
+  RunUntil([] { return false; }, 0.8f);  // it turns to him
+  Begin("Shot");
+  RunUntil(
+      [&] {
+        player->hub->Move.Send(way().Normalized() * 0.1f);
+        return false;
+      },
+      1.2f);
+  EXPECT_GT(way().Magnitude(), 3);
+  EXPECT_LT(way().Magnitude(), 4.5f);
 }
 
 /// It stood still from one step to the next.
