@@ -24,6 +24,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -59,6 +60,9 @@ static bool CloseOverview(HudManager& hud) {
   hud.pausePage.Close();
   hud.pauseGroup->blocksRaycasts = false;
   if (goesBack) InputManager::BlockInputFor(0.1f);  // a controller's press would dash, too
+  if (const auto level = LevelManager::Instance())
+    for (const WorldItem& veil : Alive(level->ItemsOf(WorldItemKind::Illusion)))
+      veil.Explain();  // the map that he has looked at was dark
   return true;
 }
 
