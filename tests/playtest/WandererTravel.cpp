@@ -29,7 +29,6 @@ namespace halvorn {
 namespace {
 
 constexpr float kRefusalTime = 40;  // seconds before he tries it again
-constexpr float kFloorBelowWay = 3.8f;
 
 bool IsKey(const AnimatedSwitchable& thing) {
   return dynamic_cast<const TimedTargetToggler*>(&thing);
@@ -176,7 +175,7 @@ void Wanderer::FindWay() {
     }
     if (!here) return FlyTo(*door_);
     const Vector3 inwards = WayInto(*here, *door_);
-    const Vector3 threshold = door_->transform->Position() - Vector3::Up * kFloorBelowWay;
+    const Vector3 threshold = door_->Threshold();
     goal = threshold + inwards * 3;
     beyond = threshold - inwards * 4;
   }
@@ -211,7 +210,7 @@ void Wanderer::FindWay() {
 void Wanderer::FlyTo(const InteractableDevice& exit) {
   constexpr float kBefore = 14, kBehind = 7, kAbove = 8;
   const Vector3 inwards = WayInto(*exit.rooms[0], exit);
-  const Vector3 threshold = exit.transform->Position() - Vector3::Up * (kFloorBelowWay - 1);
+  const Vector3 threshold = exit.Threshold() + Vector3::Up;
   const Vector3 before = threshold - inwards * kBefore;
   // First away from the wall that he has come out of.
   Vector3 start = Feet();

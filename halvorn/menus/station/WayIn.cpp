@@ -30,7 +30,6 @@ DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir, airTime))
 
 namespace {
 
-constexpr float kFloor = 3.8f;              // below the middle of a way on
 constexpr float kBefore = 30, kBehind = 3;  // no room has anything solid so near, nor 4 m on
 constexpr float kAbove = 10;                // the highest roof
 constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
@@ -132,7 +131,7 @@ void WayIn::FindWay(Vector3 from) {
   if (!nearest) return;
   door_ = nearest->gameObject;
 
-  const Vector3 place = nearest->transform->Position() - Vector3::Up * kFloor;
+  const Vector3 place = nearest->Threshold();
   const Vector3 before = place + Outwards(*nearest) * kBefore;
   if (!IsFree(from, before)) {
     float top = from.y;

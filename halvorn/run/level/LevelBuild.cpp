@@ -372,7 +372,6 @@ Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
 /// Beside ways from room to room, where there is ground for them, so that their lines cross them.
 void LevelManager::LayTripwires() {
   constexpr float kInto = 5, kAside = 4.5f;  // metres from the middle of the way
-  constexpr float kSill = 3.8f;              // that its floor lies below that
   int left = levelChoice->floorDefinition->tripwires;
   auto ways = typeZeroDevices;
   ListUtility::SortByChance(ways);
@@ -380,8 +379,8 @@ void LevelManager::LayTripwires() {
     if (left == 0) return;
     const Transform& middle = *way.transform;
     const float side = Random::value() < 0.5f ? -1 : 1;
-    const Vector3 place = middle.Position() + middle.Forward() * (kInto * side) +
-                          middle.Right() * kAside - Vector3::Up * kSill;
+    const Vector3 place =
+        way.Threshold() + middle.Forward() * (kInto * side) + middle.Right() * kAside;
     const auto stands = [](Vector3 at) {
       return Physics::Raycast(at + Vector3::Up, Vector3::Down, 1.3f, kSolidLayers) &&
              !Physics::CheckSphere(at + Vector3::Up * 1.2f, 0.6f, kSolidLayers);

@@ -173,6 +173,11 @@ void InteractableDevice::Update() {
   if (closeTime_ != 0 && Time::time > closeTime_) CloseNow();
 }
 
+Vector3 InteractableDevice::Threshold() const {
+  constexpr float kSill = 3.8f;  // metres
+  return transform->Position() - Vector3::Up * kSill;
+}
+
 bool InteractableDevice::IsPlayerInside() const {
   const auto player = PlayerCharacter::Instance();
   return useVolume && player && useVolume->WorldBounds().Contains(player->transform->Position());

@@ -70,6 +70,7 @@ class InteractableDevice : public Behaviour {
   bool IsUsable() const { return usable_; }  ///< closed, and ready
   bool IsSpent() const { return spent_; }    ///< sealed; takes a key
   bool IsLocked() const { return locked_; }
+  Vector3 Threshold() const;  ///< the floor below its middle, of a way on or outside
   float Progress() const { return progress_; }  ///< of its opening, 0 to 1
 
   void ShowLocked();

@@ -73,8 +73,8 @@ void SlerpSteeringEnemy::Start() {
   coreBody->invulnerable = true;
   coreBody->AddDeathCallback(Bind<&SlerpSteeringEnemy::Die>(this));
   gunnerGroup->SwitchOff();
-  savedLightA_ = light->intensity;
-  savedLightB_ = light->extinction;
+  usualIntensity_ = light->intensity;
+  usualExtinction_ = light->extinction;
 }
 
 void SlerpSteeringEnemy::OnInitialised() {
@@ -371,7 +371,7 @@ void SlerpSteeringEnemy::BeginFiring() {
 
 void SlerpSteeringEnemy::EndFiring() {
   firing_ = false;
-  light->intensity = savedLightA_;
+  light->intensity = usualIntensity_;
 }
 
 /// It pales, trembles, and fires once; after a stun it begins anew.
@@ -389,7 +389,7 @@ void SlerpSteeringEnemy::StepFiring() {
       SoundEventManager::PostEvent(chargeSound, core->gameObject);
     return JitterCore();
   }
-  light->intensity = std::min(light->intensity * (1 + Time::fixedDeltaTime), savedLightA_);
+  light->intensity = std::min(light->intensity * (1 + Time::fixedDeltaTime), usualIntensity_);
   if (std::exchange(fired_, true)) return;
   weapon->TryFire();
 }
@@ -401,8 +401,8 @@ void SlerpSteeringEnemy::BeginAim() {
 }
 
 void SlerpSteeringEnemy::EndAim() {
-  light->extinction = savedLightB_;
-  light->intensity = savedLightA_;
+  light->extinction = usualExtinction_;
+  light->intensity = usualIntensity_;
   light->volumetricEnabled = false;
 }
 

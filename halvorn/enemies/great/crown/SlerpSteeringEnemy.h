@@ -245,7 +245,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   bool collapsing_ = false;
   int weakPointsLost_ = 0;
   std::vector<float> savedEmissionRates_;
-  float savedLightA_ = 0, savedLightB_ = 0;
+  float usualIntensity_ = 0, usualExtinction_ = 0;
 
   TYPE(SlerpSteeringEnemy, EnemyBase)
 };
