@@ -6,7 +6,6 @@
 #include "engine/World.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
-#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"

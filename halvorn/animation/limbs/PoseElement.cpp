@@ -1,6 +1,5 @@
 #include "halvorn/animation/limbs/PoseElement.h"
 
-#include "halvorn/util/motion/VectorOps.h"
 
 namespace halvorn {
 

@@ -4,7 +4,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
-#include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"

@@ -6,7 +6,6 @@
 #include "engine/base/Random.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/util/LayerRules.h"

@@ -1,6 +1,5 @@
 #include "halvorn/effects/movers/CurveTween.h"
 
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"

@@ -6,7 +6,6 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/LineRenderer.h"
-#include "engine/input/Input.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/pools/EffectCommon.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/animation/Animator.h"
-#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"

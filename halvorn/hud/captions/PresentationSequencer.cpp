@@ -14,7 +14,6 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/IntroductionFilm.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
-#include "halvorn/level/rooms/Room.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"

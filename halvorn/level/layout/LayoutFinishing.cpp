@@ -4,7 +4,6 @@
 #include <map>
 
 #include "engine/base/Random.h"
-#include "engine/base/Text.h"
 #include "halvorn/level/layout/LayoutGenerator.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/util/ListUtility.h"

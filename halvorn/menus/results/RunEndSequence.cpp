@@ -8,7 +8,6 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/RectTransform.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"

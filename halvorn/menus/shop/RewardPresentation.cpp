@@ -16,7 +16,6 @@
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"
 #include "halvorn/platform/input/InputManager.h"
-#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"

@@ -8,7 +8,6 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
-#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/shop/SortedEntryScreen.h"

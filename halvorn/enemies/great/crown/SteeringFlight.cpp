@@ -6,7 +6,6 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Rigidbody.h"
-#include "halvorn/animation/kit/SpringFollowers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
