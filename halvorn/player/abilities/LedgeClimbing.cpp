@@ -18,6 +18,7 @@
 namespace halvorn {
 
 constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
+constexpr float kHead = 0.3f;  ///< metres, its radius; a gallery may be right beside him
 
 // ---- Finding one -------------------------------------------------------------------------------
 
@@ -172,7 +173,6 @@ void JumpAbility::FollowLedge() {
   const Vector3 way = place - ledgeTop_;
   if (way.SqrMagnitude() < 1e-8f) return;
 
-  constexpr float kHead = 0.3f;  // metres, its radius; a gallery may be right beside him
   const float reach = motor_->Controller()->height / 2;
   const RaycastHit wall = Physics::SphereCast(hub_->Position.Get() + Vector3::Up * reach, kHead,
                                               way, reach - kHead + way.Magnitude(), kSeen);
@@ -253,7 +253,11 @@ void JumpAbility::UpdateHang() {
   if (!hanging_ || movingToHang_ || Time::timeScale == 0) return;
   constexpr float kMeant = 0.5f;  // whoever holds a stick aside holds it a little up or down, too
   const float wish = hub_->VerticalMoveInput.Get();
-  if (wish > kMeant) {
+  const float legs = motor_->Controller()->height / 2;
+  const Vector3 hips = hub_->Position.Get() + Vector3::Up * legs;
+  const RaycastHit lift =  // that comes up below him
+      Physics::SphereCast(hips, kHead, Vector3::Down, legs - kHead, 1 << Layer::Platform);
+  if (wish > kMeant || (lift && lift.collider != ledge_)) {
     move_ = StartCoroutine(ClimbRoutine());
   } else if (wish < -kMeant || InputManager::GetButton(InputActionId::Descend) ||
              InputManager::GetButtonDown(InputActionId::Jump)) {

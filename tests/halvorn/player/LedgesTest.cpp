@@ -374,6 +374,24 @@ TEST_F(Ledges, CarryNobodysHeadIntoAnEdgeBesideHim) {
   EXPECT_FALSE(player->jumpAbility->Hanging());
 }
 
+/// His head was in it as long as it stayed above.
+TEST_F(Ledges, AreClimbedByWhomALiftReachesFromBelow) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(0.6f);
+  ASSERT_TRUE(player->jumpAbility->Hanging());
+  const auto lift = Box({0, 0.2f, Position().z}, {3, 0.2f, 1});
+  lift->gameObject->layer = Layer::Platform;
+  for (int frame = 0; frame < 60; ++frame) {
+    lift->transform->SetPosition(lift->transform->Position() + Vector3::Up * 0.05f);
+    world.Step();
+    const Vector3 eye = player->cameraRig->transform->Position();
+    ASSERT_FALSE(Physics::CheckSphere(eye, 0.1f, 1 << Layer::Platform)) << frame;
+  }
+  EXPECT_GT(Position().y, 3.4f);
+  EXPECT_TRUE(IsFree());
+}
+
 TEST_F(Ledges, LetGoOfWhoeverIsTakenElsewhere) {
   Ledge(3.5f);
   const Vector3 place{30, 0.1f, -30};
