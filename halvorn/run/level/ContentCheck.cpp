@@ -35,6 +35,7 @@
 #include "halvorn/core/FrameworkBehaviour.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
@@ -486,7 +487,16 @@ void CheckThings(const std::vector<Ref<WorldItem>>& things) {
     names.push_back(thing.nameKey);
     if (!thing.GetComponent<MapIconView>()) tell("isn't on the map without a MapIconView");
     if (thing.firstEncounterSet.empty()) tell("is never spoken of: it has no firstEncounterSet");
-    if (thing.IsGreatMachine()) great.push_back(thing.nameKey);
+    if (thing.IsGreatMachine()) {
+      great.push_back(thing.nameKey);
+      if (thing.hostModules.empty()) tell("stands in any hall without hostModules, and gets stuck");
+    }
+    for (const Room& hall : Alive(thing.hostModules))
+      if (std::ranges::none_of(hall.fixedItemAnchors, [&](const FixedItemAnchor& anchor) {
+            return anchor.item.Get() == &thing && anchor.spot;
+          }))
+        tell(Text("is never met: its hall ", hall.Name(),
+                  " has no spot for it in fixedItemAnchors"));
   }
   const CaptionSettings& captions = *CaptionSettings::Instance();
   Names praised;
@@ -498,6 +508,20 @@ void CheckThings(const std::vector<Ref<WorldItem>>& things) {
     if (!std::ranges::count(praised, name))
       Resources::TellFault(captions, "unlockCaptions",
                            Text("Nobody is told that a ", name, " fell"));
+}
+
+/// Places name what their levels hold.
+void CheckWhatIsFound(const std::vector<Ref<WorldItem>>& things) {
+  Names found;
+  for (const auto& place : Resources::LoadAll<RewardDefinition>("levels")) {
+    found.push_back(place->mainEntry.nameKey);
+    for (const auto* list : {&place->fixedEntries, &place->requiredEntries, &place->optionalEntries,
+                             &place->leadPool, &place->leadPoolFloorFive})
+      for (const ContentEntry& entry : *list) found.push_back(entry.nameKey);
+  }
+  for (const WorldItem& thing : Alive(things))
+    if (!std::ranges::count(found, thing.nameKey))
+      Log::Error(Text(thing.Name(), " is never met: no place in levels/ names it"), &thing);
 }
 
 void CheckMachine(const ModuleIdentity& machine) {
@@ -600,6 +624,7 @@ void CheckContent() {
   CheckWhoIsMet(*roster);
   const std::vector<Ref<WorldItem>> things = roster->AllItems();
   CheckThings(things);
+  CheckWhatIsFound(things);
   for (const WorldItem& thing : Alive(things)) names.push_back(thing.nameKey);
   CheckDeeds(names);
   CheckRegistry(names);

@@ -5,6 +5,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
@@ -21,6 +22,7 @@
 #include "halvorn/run/level/ContentCheck.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -79,6 +81,11 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   place->leadPool.clear();
   place->requiredEntries.clear();
   place->optionalEntries.clear();
+  Resources::Load<RewardDefinition>("levels/crown")->leadPool.pop_back();
+  Resources::Load<GameObject>("great/ball/hall")->GetComponent<Room>()->fixedItemAnchors.clear();
+  Resources::Load<GameObject>("great/kettle/kettle")
+      ->GetComponent<WorldItem>()
+      ->hostModules.clear();
   ItemRegistry::Instance()->weapons.pop_back();
   Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
   std::erase_if(Resources::Load<FloorDefinition>("levels/later")->actorListB,
@@ -132,6 +139,9 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "about nothing without a mainEntry",
       "No great machine is ever met there",
       "stay empty without requiredEntries",
+      "Walker is never met: no place in levels/ names it",
+      "Kettle stands in any hall without hostModules",
+      "Ball is never met: its hall Eclipse has no spot",
       "weapons/lark.asset: line 3: Runs don't know it",
       "width is below 0",
       "Tripwire is never met",
