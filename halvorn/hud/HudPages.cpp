@@ -60,9 +60,7 @@ static bool CloseOverview(HudManager& hud) {
   hud.pausePage.Close();
   hud.pauseGroup->blocksRaycasts = false;
   if (goesBack) InputManager::BlockInputFor(0.1f);  // a controller's press would dash, too
-  if (const auto level = LevelManager::Instance())
-    for (const WorldItem& veil : Alive(level->ItemsOf(WorldItemKind::Illusion)))
-      veil.Explain();  // the map that he has looked at was dark
+  WorldItem::ExplainAll(WorldItemKind::Illusion);   // the map that he has looked at was dark
   return true;
 }
 

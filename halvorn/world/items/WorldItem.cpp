@@ -136,6 +136,11 @@ void WorldItem::Explain() const {
     FirstEncounterTracker::Mention(captions->FirstUnseen(firstEncounterSet));
 }
 
+void WorldItem::ExplainAll(WorldItemKind kind) {
+  if (!LevelManager::CanAct()) return;
+  for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(kind))) item.Explain();
+}
+
 void WorldItem::OnBodyHit(float) {
   if (IsGreatMachine()) return;
   const bool isTied = kind != WorldItemKind::Tethers && tetherSet;

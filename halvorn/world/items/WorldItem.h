@@ -94,6 +94,8 @@ class WorldItem : public Behaviour {
   void TellWhyItHolds();
   /// What it does is good to know while it still stands. Told once, when nobody speaks.
   void Explain() const;
+  /// The same for those in the level, once he feels what they do: they may be far off.
+  static void ExplainAll(WorldItemKind kind);
 
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;

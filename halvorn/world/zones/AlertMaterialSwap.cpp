@@ -10,6 +10,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -40,7 +41,8 @@ void AlertMaterialSwap::ShowState() {
 
 void AlertMaterialSwap::OnTriggerEnter(Collider& other) {
   const auto player = PlayerCharacter::WhoseBody(other);
-  if (!player || IsDead()) return;
+  if (!player) return;
+  if (IsDead()) return WorldItem::ExplainAll(WorldItemKind::Blind);
   player->motor->ApplyLaunchBoost();
   if (Time::time < nextAllowedTime_) return;
   nextAllowedTime_ = Time::time + rewardInterval;

@@ -8,6 +8,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"
 
 namespace halvorn {
@@ -40,8 +41,9 @@ void ColliderMaterialSetup::RefreshLook() {
 
 void ColliderMaterialSetup::OnTriggerStay(Collider& other) {
   const auto player = PlayerCharacter::WhoseBody(other);
-  if (player && !IsSuppressed())
-    player->hub->ForceImpact.Send(transform->TransformVector(pushVector / 100 * Time::timeScale));
+  if (!player) return;
+  if (IsSuppressed()) return WorldItem::ExplainAll(WorldItemKind::Blind);
+  player->hub->ForceImpact.Send(transform->TransformVector(pushVector / 100 * Time::timeScale));
 }
 
 }  // namespace halvorn

@@ -226,6 +226,11 @@ TEST_F(ItemLinks, ExplainWhatTheyDoFromAfar) {
   Put("props/drum", 60);
   bell->mainBody->Kill();
   EXPECT_TRUE(explains("met-drum")) << "the bell comes back";
+
+  world.Run(10);
+  Put("props/hood", 80);
+  world.Spawn("devices/spring", player->transform->Position());
+  EXPECT_TRUE(explains("met-hood")) << "the spring doesn't throw him";
 }
 
 TEST_F(ItemLinks, AppearOnNobody) {
