@@ -234,7 +234,9 @@ void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
 bool OffscreenIndicatorEntry::Fade(bool shown) {
   constexpr float kTime = 0.2f, kLinger = 0.8f;  // seconds
   if (shown) neededTime_ = Time::time;
-  shown |= presence_ > 0 && Time::time < neededTime_ + kLinger;
+  // No pillar hides a great machine for long, and its mark would lie on the eye that it opens.
+  const bool isGreat = target->body && target->body->kind == BodyKind::GreatMachine;
+  shown |= !isGreat && presence_ > 0 && Time::time < neededTime_ + kLinger;
   presence_ = Mathf::MoveTowards(presence_, shown ? 1 : 0, Time::deltaTime / kTime);
   return presence_ > 0;
 }
