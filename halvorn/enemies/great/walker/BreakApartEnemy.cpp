@@ -19,6 +19,7 @@
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/effects/debris/Debris.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/effects/movers/LocalRotationSlerp.h"
 #include "halvorn/effects/tints/TintGroup.h"
@@ -104,6 +105,7 @@ void BreakApartEnemy::Start() {
   for (PosedLimb& limb : Alive(limbs)) limb.owner = this;
   stunnableBody_->sleepFlagOnly = true;
   for (DamageableBody& point : Alive(weakPoints)) Hide(point);
+  Debris::Prepare(*gameObject);
 }
 
 /// Its pieces overlap, and physics moves some of them.
