@@ -77,6 +77,9 @@ void ReadCall(JsonReader& reader, const Json& from, WiredEvent::Call& call) {
     throw JsonError(from, Text(from.items[0].Describe(), " has no operation \"", call.operation,
                                size == 3 ? "\" that takes a value" : "\" that takes no value",
                                Suggestion(call.operation, OperationsOf(*named, size == 3))));
+  if (const auto* switched = dynamic_cast<const GameObject*>(call.target.Get()))
+    for (const Ref<Transform>& part : switched->GetComponentsInChildren<Transform>(true))
+      part->gameObject->isStatic = false;  // or it would be merged with what stays
   if (size == 3)
     ReadConstant(reader, from.items[2],
                  *FindOperation(*call.target, call.operation, true)->parameters[0], call);

@@ -1,5 +1,6 @@
 #include "halvorn/level/rooms/RoomMeshBaker.h"
 
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -65,6 +66,7 @@ void RoomMeshBaker::Collect(const Transform& root, bool include) {
   for (const Transform* child : root.Children()) {
     GameObject& object = *child->gameObject;
     if (!object.activeSelf() || handled_.contains(&object)) continue;
+    if (object.GetComponent<Rigidbody>()) continue;  // a platform, in a room where all is static
     const auto group = object.GetComponent<MeshBakeGroup>();
     const auto renderer = object.GetComponent<MeshRenderer>();
     if (include && !group && renderer && renderer->enabled() && object.isStatic)

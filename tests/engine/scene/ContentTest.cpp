@@ -123,7 +123,7 @@ TEST_F(Content, AssetsMayBeLikeOthersAndSayWhatDiffers) {
 }
 
 constexpr std::string_view kTower = R"({
-  "layer": 12,
+  "layer": 12, "static": true,
   "components": { "TestBell": { "partner": "#small", "ringTime": 9 } },
   "children": [
     { "name": "Small", "id": "small", "position": [0, 6, 0], "scale": 2,
@@ -154,6 +154,8 @@ TEST_F(Content, PrefabsBecomeIndependentTreesWithTheirOwnReferences) {
 
   const auto clapper = small->transform->Find("Clapper");
   EXPECT_EQ(clapper->gameObject->layer, 0);
+  EXPECT_TRUE(small->gameObject->isStatic);
+  EXPECT_FALSE(clapper->gameObject->isStatic) << "it would be merged, and seen when it is gone";
   small->Ring();
   EXPECT_FLOAT_EQ(small->height, 3);
   EXPECT_FALSE(clapper->gameObject->activeSelf());

@@ -6,6 +6,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/Doorway.h"
@@ -94,13 +95,17 @@ TEST(RoomMeshBaker, KeepsTogetherWhatSleepsTogether) {
   });
   const auto lamp = GameObject::Create("Lamp", room->transform)->AddComponent<Light>();
   const auto moving = GameObject::Create("Leaf", room->transform)->AddComponent<MeshRenderer>();
+  const auto platform =
+      AddCube(room->transform, room->GetComponentInChildren<MeshRenderer>()->sharedMaterial());
+  platform->gameObject->AddComponent<Rigidbody>();
   level.manager->gameObject->AddComponent<RoomMeshBaker>()->BakeRooms({room});
   level.world.Step();
-  EXPECT_EQ(room->GetComponentsInChildren<MeshRenderer>().size(), 3u);
+  EXPECT_EQ(room->GetComponentsInChildren<MeshRenderer>().size(), 4u);
   EXPECT_TRUE(moving);
+  EXPECT_TRUE(platform);
   EXPECT_TRUE(lamp);
   room->Deactivate(true);
-  EXPECT_EQ(room->GetComponentsInChildren<MeshRenderer>().size(), 2u);
+  EXPECT_EQ(room->GetComponentsInChildren<MeshRenderer>().size(), 3u);
 }
 
 TEST(RoomMeshBaker, TakesOnlyWhatAGroupLists) {
