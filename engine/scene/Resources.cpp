@@ -340,8 +340,10 @@ std::string Resources::WhyNone(std::string_view name, const std::type_info& type
   for (const Shelf& shelf : Shelf::All())
     if (std::ranges::binary_search(Files(), shelf.PathOf(name)))
       others += Text(others.empty() ? ", only its ." : ", .", shelf.extension);
+  std::string_view meant = name.substr(0, name.rfind('.'));  // it may be copied from a folder
+  if (meant.starts_with("assets/")) meant.remove_prefix(7);
   return Text("There is no ", wanted, " \"", name, '"',
-              others.empty() ? Suggestion(name, names) : others);
+              others.empty() ? Suggestion(meant, names) : others);
 }
 
 std::vector<std::string> Resources::Scenes() { return Shelf{"scenes", "scene", {}, {}}.Names(); }

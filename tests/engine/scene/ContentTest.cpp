@@ -337,7 +337,8 @@ TEST_F(Content, GoesWithoutWhatIsMissing) {
 TEST_F(Content, KnowsWhatIsMeantWithoutItsFolders) {
   Write("machines/mole/mole.asset", R"({ "type": "Metal" })");
   Write("machines/mile.asset", R"({ "type": "Metal" })");
-  for (const char* name : {"mole", "mole/mole", "machines/mole", "moles"})
+  for (const char* name : {"mole", "mole/mole", "machines/mole", "moles",
+                           "machines/mole/mole.asset", "assets/machines/mole/mole.asset"})
     EXPECT_THAT(Resources::WhyNone(name, typeid(Metal)), HasSubstr("mean \"machines/mole/mole\""));
   EXPECT_THAT(Resources::WhyNone("machines/mole/bell", typeid(Metal)), Not(HasSubstr("mean")));
 }
