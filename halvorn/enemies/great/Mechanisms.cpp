@@ -13,6 +13,7 @@
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -82,7 +83,10 @@ void TiltBySpeed::FixedUpdate() {
   for (Transform& fin : Alive(fins)) fin.SetLocalRotation(Quaternion::Euler(angle, 0, 0));
 }
 
-void RiderThrower::Start() { machine_ = GetComponentInParent<EnemyBase>(); }
+void RiderThrower::Start() {
+  machine_ = GetComponentInParent<EnemyBase>();
+  before_ = transform->Position();
+}
 
 bool RiderThrower::IsItsOwn(const Ref<Transform>& part) const {
   return part && part->GetComponentInParent<EnemyBase>() == machine_;
@@ -123,9 +127,26 @@ bool RiderThrower::Release() const {
   return true;
 }
 
+/// It leaps and falls faster than anybody gives way: whoever it is about to meet goes before it.
+void RiderThrower::TakeAlong() {
+  constexpr float kGivesWay = 0.1f;  // metres a step
+  const Vector3 place = transform->Position(), way = place - std::exchange(before_, place);
+  const auto player = PlayerCharacter::Instance();
+  if (!player || std::abs(way.y) < kGivesWay) return;
+  const Vector3 feet = player->transform->Position() + way * 2;
+  const float radius = player->hub->Radius.Get(), height = player->hub->Height.Get();
+  const auto hit =
+      Physics::CapsuleCast(feet + Vector3::Up * radius, feet + Vector3::Up * (height - radius),
+                           radius, -way, way.Magnitude() * 3, 1 << Layer::Actor);
+  if (!hit || !IsItsOwn(hit.transform)) return;
+  if (way.y < 0 || !Release())  // below its head he may have got into it as it set off
+    player->hub->Move.Send(way * 3 - way.Normalized() * hit.distance);
+}
+
 /// A short hop doesn't count as having left.
 void RiderThrower::FixedUpdate() {
   constexpr float kForgets = 0.5f, kRattle = 0.02f;  // of the time that he stood there; the view
+  TakeAlong();
   if (!IsRidden()) {
     ridden_ = Mathf::Max(0.f, ridden_ - Time::fixedDeltaTime * kForgets);
     return;

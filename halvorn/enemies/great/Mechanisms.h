@@ -109,7 +109,7 @@ class RiderThrower : public Behaviour {
   float patience = 1.2f;   ///< seconds
   float minHeight = 3;     ///< metres above the floor; lower he may stand
   float push = 0.5f;       ///< metres per step, aside; below 0 inwards, where it has a hole
-  bool isHollow = false;   ///< it leaps through whoever stands on it, and he would sit in it
+  bool isHollow = false;   ///< whoever gets into it would sit there, unharmed
   Ref<Transform> middle;   ///< he flies away from there; itself if none
   std::string throwSound;  ///< an event
 
@@ -122,9 +122,11 @@ class RiderThrower : public Behaviour {
   bool IsItsOwn(const Ref<Transform>& part) const;
   Vector3 WayOut() const;
   bool Release() const;
+  void TakeAlong();
   void Throw() const;
 
   Ref<EnemyBase> machine_;
+  Vector3 before_;    ///< its place in the last step
   float ridden_ = 0;  ///< seconds
 
   TYPE(RiderThrower, Behaviour)

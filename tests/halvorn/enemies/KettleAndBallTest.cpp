@@ -144,6 +144,22 @@ TEST_F(Kettle, KeepsNobodyInItsDrum) {
   EXPECT_TRUE(place().y > 3 || std::hypot(place().x, place().z) > 9) << place().y;
 }
 
+/// Faster than he would give way by himself: he flew up at it, and sat in its drum.
+TEST_F(Kettle, TakesWhoeverIsInTheAirDownWithIt) {
+  for (const float aside : {3.5f, 7.2f}) {
+    Begin("Gasp");  // it comes down from the leap before
+    Fight(2);
+    Begin("Lunge");
+    Fight(2.3f);
+    Begin("Gasp");
+    while (machine->transform->Position().y > 11) Fight(0.02f);
+    player->motor->SetPosition(machine->transform->TransformPoint({0, -5, aside}));
+    player->motor->Stop();
+    Fight(0.3f);
+    EXPECT_LT(Position().y, 4) << aside;
+  }
+}
+
 /// Whoever cuts at a hatch stands on the rim below it, with its shoulder over his head.
 TEST_F(Kettle, LeavesHimBeforeItsHatches) {
   const auto place = [&] {
