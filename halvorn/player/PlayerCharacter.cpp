@@ -135,7 +135,7 @@ void PlayerCharacter::OnLevelStarted() {
   ApplyLevelStartEffects();
   RunModifierDispatcher::ForwardZoneEntered();
   if (!PresentationSequencer::IsTeaching())  // the same, step by step
-    FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelBegun);
+    FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelBegun, true);
 }
 
 // ---- Each frame --------------------------------------------------------------------------------

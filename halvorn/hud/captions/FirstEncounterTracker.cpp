@@ -38,11 +38,12 @@ bool FirstEncounterTracker::ShowOnce(Ref<CaptionSequence> sequence, bool force, 
   return true;
 }
 
-void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence) {
+void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence, bool waits) {
   // A scene that stands for itself tells its own, and the game hasn't told the rest yet.
   if (PopupRequestQueue::Exists() && !RunMapManager::Instance()) return;
   const auto panel = OverlayCaptionPanel::Instance();
-  if (const auto tracker = Instance(); tracker && sequence && panel && !panel->HasMoreToTell())
+  const auto tracker = Instance();
+  if (tracker && sequence && panel && (waits || !panel->HasMoreToTell()))
     tracker->ShowOnce(sequence);
 }
 

@@ -26,8 +26,9 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   void Show(Ref<CaptionSequence> sequence, bool pauseGame = false, bool force = false);
   /// Unless the player has seen it in any run; whether it was shown.
   bool ShowOnce(Ref<CaptionSequence> sequence, bool force = false, bool pauseGame = false);
-  /// The same where nothing else is being told; without a tracker nothing is.
-  static void Mention(Ref<CaptionSequence> sequence);
+  /// The same where nothing else is being told, or next if it `waits`; without a tracker nothing
+  /// is.
+  static void Mention(Ref<CaptionSequence> sequence, bool waits = false);
   /// One of them; with `preferUnseen` a new one as long as there is any.
   void ShowRandom(const std::vector<Ref<CaptionSequence>>& list, bool preferUnseen);
   /// None when all are known.

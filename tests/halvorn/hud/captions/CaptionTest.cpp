@@ -257,6 +257,14 @@ TEST_F(Told, TeachesNobodyToFightWhoHasWon) {
   EXPECT_EQ(panel->sequence, CaptionSettings::Instance()->levelCleared);
 }
 
+TEST_F(Told, TeachesNewPlayersThoughTheLiftStillSpeaksAsTheirLevelBegins) {
+  tracker->Show(told);
+  world.Run(1);
+  PlayerCharacter::LevelStarted.Raise();
+  for (int second = 0; second < 20 && panel->sequence == told; ++second) world.Run(1);
+  EXPECT_EQ(panel->sequence, CaptionSettings::Instance()->levelBegun);
+}
+
 TEST_F(Told, ExplainsNoAlarmThatIsOver) {
   world.Create<LevelAlertManager>()->alertEndTime = Time::time + 1;
   tracker->Show(told);
