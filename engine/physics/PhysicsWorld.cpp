@@ -331,9 +331,10 @@ void PhysicsWorld::Bring(Solid& solid) {
   Refuse(*solid.collider.transform);
   solid.isTrigger = solid.collider.IsTrigger();
   solid.layer = solid.Layer();
+  solid.isSeenOnly = !solid.isTrigger && !solid.isController && PassesAll(solid);
   solid.body = BodyAbove(solid.collider.transform);
   hasNews_ = true;
-  if (solid.body && !solid.isTrigger && !solid.isController) {
+  if (solid.body && !solid.isTrigger && !solid.isController && !solid.isSeenOnly) {
     solid.body->solids.push_back(&solid);
     Changed(solid.body->component);
     return;
@@ -384,14 +385,14 @@ void PhysicsWorld::Place(Solid& solid) {
   object.setWorldTransform(pose);
   object.setInterpolationWorldTransform(pose);
   hasNews_ = true;
-  const bool setsOff = !solid.isTrigger && !object.isActive();
+  const bool setsOff = !solid.isTrigger && !solid.isSeenOnly && !object.isActive();
   if (btBroadphaseProxy* proxy = object.getBroadphaseHandle()) {
     // What lies on it has to notice, though it may be out of reach by the next step.
     if (setsOff && !solid.isController) WakeAround({proxy->m_aabbMin, proxy->m_aabbMax});
     broadphase_->setAabb(proxy, box.low, box.high, dispatcher_.get());
   } else {
     // Not through Bullet's world: that would look at each fixed thing in every step.
-    const bool moves = solid.body || solid.isController;
+    const bool moves = (solid.body && !solid.isSeenOnly) || solid.isController;
     object.setBroadphaseHandle(broadphase_->createProxy(
         box.low, box.high, solid.shape->getShapeType(), &object, moves ? kMoving : kFixed,
         moves ? kMoving | kFixed : kMoving, dispatcher_.get()));
@@ -418,6 +419,10 @@ bool PhysicsWorld::MayTouch(const Solid& a, const Solid& b) {
   const auto& ignored = a.ignored.size() < b.ignored.size() ? a.ignored : b.ignored;
   const Handle other = (&ignored == &a.ignored ? b : a).collider.Id();
   return std::find(ignored.begin(), ignored.end(), other) == ignored.end();
+}
+
+bool PhysicsWorld::PassesAll(const Solid& solid) {
+  return ignoredLayers[solid.Layer() & 31] == ~0u;
 }
 
 void PhysicsWorld::JudgeAnew(btCollisionObject& object) {
@@ -461,8 +466,13 @@ void PhysicsWorld::Near(btBroadphasePair& pair, btCollisionDispatcher& dispatche
     for (int i = 0; i < compound.getNumChildShapes(); ++i) look(*compound.getChildShape(i));
     return nullptr;
   };
-  const Solid *onlyA = lookAll(a), *onlyB = lookAll(b);
+  Solid *const onlyA = lookAll(a), *const onlyB = lookAll(b);
   if (onlyA && onlyB) mayTouch = MayTouch(*onlyA, *onlyB);
+  for (Solid* only : {onlyA, onlyB}) {
+    if (!only || !only->isSeenOnly) continue;
+    mayTouch = false;
+    if (!PassesAll(*only)) world->Changed(only->collider);  // from now on it may be touched
+  }
   if (pair.m_algorithm && (isNew || !mayTouch)) {
     world->broadphase_->getOverlappingPairCache()->cleanOverlappingPair(pair, &dispatcher);
     a.activate();

@@ -55,6 +55,8 @@ class PhysicsWorld {
 
   /// Whether layers and ignored pairs let the two touch.
   static bool MayTouch(const Solid& a, const Solid& b);
+  /// Whether its layer lets nothing touch it: it is there for queries alone.
+  static bool PassesAll(const Solid& solid);
   static inline std::uint32_t ignoredLayers[32] = {};
   /// Pairs that touch are judged anew after a change of what may touch.
   void JudgeAnew(btCollisionObject& object);

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/base/Log.h"
-#include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {
@@ -15,8 +14,6 @@ static float VolumeOf(const btCollisionShape& shape) {
   const Vec size = high - low;
   return size.x() * size.y() * size.z();
 }
-
-bool Solid::Weighs() const { return PhysicsWorld::ignoredLayers[Layer() & 31] != ~0u; }
 
 btTransform Solid::Pose() const {
   return own ? own->getWorldTransform() : body->bullet.getWorldTransform() * place;
@@ -58,7 +55,7 @@ void Body::Build() {
       continue;
     }
     parts.push_back(solid);
-    const float share = solid->Weighs() ? VolumeOf(*solid->shape) : 0;
+    const float share = VolumeOf(*solid->shape);
     volume += share;
     sum += solid->place.getOrigin() * share;
   }
@@ -78,13 +75,9 @@ void Body::Build() {
     for (const Solid* solid : parts) compound->addChildShape(solid->place, solid->shape.get());
     shape = compound;
   }
-  btCompoundShape weight(false);
-  for (const Solid* solid : parts)
-    if (solid->Weighs()) weight.addChildShape(solid->place, solid->shape.get());
 
   Vec inertia = IsDynamic() ? Vec(1, 1, 1) : kZero;  // none: nothing turns what is kinematic
-  if (IsDynamic() && weight.getNumChildShapes() > 0)
-    (shape->isCompound() ? weight : *shape).calculateLocalInertia(component.Mass(), inertia);
+  if (IsDynamic() && !parts.empty()) shape->calculateLocalInertia(component.Mass(), inertia);
   bullet.setCollisionShape(shape.get());
   bullet.setMassProps(IsDynamic() ? component.Mass() : 0, inertia);
   const int fixed = btCollisionObject::CF_STATIC_OBJECT | btCollisionObject::CF_KINEMATIC_OBJECT;

@@ -21,8 +21,8 @@ struct Form {
   bool isClosed = false;  ///< of a surface: there is an inside behind it
 };
 
-/// What stands for a collider. Fixed things, triggers and character controllers are Bullet objects
-/// of their own; the solid colliders of a body share the body's.
+/// What stands for a collider. Fixed things, triggers, character controllers and what nothing may
+/// touch are Bullet objects of their own; the other colliders of a body share the body's.
 struct Solid {
   explicit Solid(Collider& collider) : collider(collider) {}
 
@@ -35,6 +35,7 @@ struct Solid {
   bool isPresent = false;                   ///< in the world
   bool isWaiting = false;                   ///< to be brought into the world again
   bool isTrigger = false;
+  bool isSeenOnly = false;  ///< as last seen, its layer let nothing touch it
   bool isController = false;
   int layer = 0;         ///< as last seen
   Body* body = nullptr;  ///< that it belongs to
@@ -46,8 +47,6 @@ struct Solid {
   /// As if its object were there.
   btTransform PoseAt(Vector3 position, Quaternion rotation) const;
   int Layer() const { return collider.gameObject->layer; }
-  /// What nothing may touch, but only queries see, leaves its body's balance as it is.
-  bool Weighs() const;
 };
 
 /// What stands for a Rigidbody. Bullet's pose is that of the centre of mass.
@@ -56,7 +55,7 @@ struct Body {
 
   Rigidbody& component;
   btRigidBody bullet;
-  std::vector<Solid*> solids;               ///< its colliders, but for triggers
+  std::vector<Solid*> solids;               ///< its colliders that may be touched
   std::shared_ptr<btCollisionShape> shape;  ///< made of them
   Vec center = kZero;                       ///< of mass, in the object's space without its scale
   std::uint32_t seen = 0;                   ///< the transform's change count that Bullet knows

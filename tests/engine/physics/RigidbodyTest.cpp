@@ -96,6 +96,23 @@ TEST_F(Bodies, WeighOnlyWhereTheyAreTouched) {
   EXPECT_GT(plain->AngularVelocity().y, 0.01f);
 }
 
+TEST_F(Bodies, FeelAPartAsSoonAsItMayBeTouched) {
+  constexpr int kUntouched = 9;
+  for (int other = 0; other < 32; ++other) Physics::IgnoreLayerCollision(kUntouched, other);
+  const auto whole = Floating(), ball = Floating();
+  const auto part = Box({3, 0, 0}, {3, 1, 1});
+  part->transform->SetParent(whole->transform, true);
+  for (const int layer : {kUntouched, 0}) {
+    part->gameObject->layer = layer;
+    whole->SetPosition({0, 5, 0});
+    EXPECT_EQ(Physics::Raycast({3, 5, -9}, Vector3::Forward, 20).rigidbody, whole);
+    ball->SetPosition({3, 5, -3});
+    ball->SetVelocity({0, 0, 5});
+    Step(50);
+    EXPECT_EQ(whole->Velocity().z > 0.5f, layer == 0);
+  }
+}
+
 TEST_F(Bodies, AreBlownAwayLessWithDistance) {
   auto near = Floating({2, 0, 0}), far = Floating({5, 0, 0}), out = Floating({12, 0, 0});
   for (const auto& body : {near, far, out})
