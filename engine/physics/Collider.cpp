@@ -84,11 +84,29 @@ struct ScaledMesh {
     if (isSound) std::call_once(finished_, [this] { Build(); });
   }
 
+  /// The hull around it; none if that is flat.
+  const btConvexHullShape* Hull() {
+    if (!std::exchange(hasHull_, true)) hull_ = FindHull();
+    return hull_.get();
+  }
+
   bool isSound = false, isClosed = false;
   Seams seams;  ///< needed as soon as a body touches one
 
  private:
   std::once_flag finished_;
+  bool hasHull_ = false;
+  std::unique_ptr<btConvexHullShape> hull_;
+
+  std::unique_ptr<btConvexHullShape> FindHull() const {
+    btConvexHullComputer hull;
+    hull.compute(corners[0].m_floats, sizeof(Vec), static_cast<int>(corners.size()), 0, 0);
+    auto found = std::make_unique<btConvexHullShape>();
+    for (int i = 0; i < hull.vertices.size(); ++i) found->addPoint(hull.vertices[i], false);
+    const bool isFlat = hull.vertices.size() < 4 || !found->initializePolyhedralFeatures() ||
+                        found->getConvexPolyhedron()->m_faces.size() < 4;
+    return isFlat ? nullptr : std::move(found);
+  }
 
   void Build() {
     triangles = std::make_unique<btTriangleIndexVertexArray>(indices.size() / 3, indices.data(),
@@ -168,6 +186,36 @@ std::shared_ptr<ScaledMesh> Scaled(const Mesh& mesh, Vector3 scale) {
   return scaled;
 }
 
+/// What stretches in each frame, such as long legs, has no time to have its hull found anew.
+std::shared_ptr<btConvexHullShape> Stretched(const btConvexHullShape& hull, const Vec& scale) {
+  const auto shape = std::make_shared<btConvexHullShape>();
+  for (int i = 0; i < hull.getNumPoints(); ++i)
+    shape->addPoint(hull.getUnscaledPoints()[i] * scale, false);
+  shape->recalcLocalAabb();
+  shape->setMargin(0.005f);
+
+  btConvexPolyhedron solid = *hull.getConvexPolyhedron();
+  for (int i = 0; i < solid.m_vertices.size(); ++i) solid.m_vertices[i] *= scale;
+  for (int i = 0; i < solid.m_uniqueEdges.size(); ++i)
+    solid.m_uniqueEdges[i] = (solid.m_uniqueEdges[i] * scale).normalized();
+  solid.m_localCenter *= scale;
+  solid.m_extents *= scale.absolute();
+  solid.m_radius = BT_LARGE_FLOAT;
+  for (int i = 0; i < solid.m_faces.size(); ++i) {
+    btFace& face = solid.m_faces[i];
+    const Vec normal = Vec(face.m_plane[0], face.m_plane[1], face.m_plane[2]) / scale;
+    const btScalar length = normal.length();
+    for (int axis = 0; axis < 3; ++axis) face.m_plane[axis] = normal[axis] / length;
+    face.m_plane[3] /= length;
+    const btScalar depth = normal.dot(solid.m_localCenter) / length + face.m_plane[3];
+    solid.m_radius = std::min(solid.m_radius, std::fabs(depth));
+    if (scale.x() * scale.y() * scale.z() < 0)
+      std::reverse(&face.m_indices[0], &face.m_indices[0] + face.m_indices.size());
+  }
+  shape->setPolyhedralFeatures(solid);
+  return shape;
+}
+
 }  // namespace
 
 // ---- Every collider ----------------------------------------------------------------------------
@@ -242,7 +290,8 @@ Form MeshCollider::MakeForm() const {
   const Vector3 extent = Extent(*transform);
   if (std::min({extent.x, extent.y, extent.z}) < kThinnest)
     return LeftOut(*this, "it has no extent");
-  const auto scaled = Scaled(*mesh, transform->LossyScale());
+  const Vector3 scale = transform->LossyScale();
+  const auto scaled = Scaled(*mesh, convex_ ? Vector3::One : scale);
   if (!scaled->isSound) return LeftOut(*this, "its mesh has no sound triangles");
   if (!convex_) {
     scaled->Finish();
@@ -254,17 +303,9 @@ Form MeshCollider::MakeForm() const {
     shape->setTriangleInfoMap(&scaled->seams);
     return {shape, btTransform::getIdentity(), scaled->isClosed};
   }
-  btConvexHullComputer hull;
-  hull.compute(scaled->corners[0].m_floats, sizeof(Vec), static_cast<int>(scaled->corners.size()),
-               0, 0);
-  const auto shape = std::make_shared<btConvexHullShape>();
-  for (int i = 0; i < hull.vertices.size(); ++i) shape->addPoint(hull.vertices[i], false);
-  shape->recalcLocalAabb();
-  shape->setMargin(0.005f);
-  if (hull.vertices.size() < 4 || !shape->initializePolyhedralFeatures() ||
-      shape->getConvexPolyhedron()->m_faces.size() < 4)
-    return LeftOut(*this, "its hull is flat");
-  return {shape};
+  const btConvexHullShape* hull = scaled->Hull();
+  if (!hull) return LeftOut(*this, "its hull is flat");
+  return {Stretched(*hull, ToBullet(scale))};
 }
 
 /// What prepares shapes beside the game. A copy of this process has no such threads, so none stays

@@ -115,6 +115,21 @@ TEST_F(Queries, MeetTheNearestThingInTheirWay) {
   EXPECT_EQ(wheel.rigidbody->transform, cart.Get());
 }
 
+TEST_F(Queries, MeetAHullAsItIsStretched) {
+  const auto slope = [] { return Physics::Raycast({16, 3, 0}, Vector3::Down); };
+  const auto wedge = slope().transform;
+  const Vector3 up = Vector3(1, 2).Normalized();
+  wedge->SetLocalScale({-1, 0.5f, 1});
+  EXPECT_NEAR(slope().distance, 2.5f, 1e-3f);
+  EXPECT_NEAR(Vector3::Distance(slope().normal, up), 0, 1e-3f);
+
+  const auto crate = Add<BoxCollider>("crate", {16, 1.2f, 0});
+  crate->SetSize({0.5f, 0.5f, 0.5f});
+  crate->gameObject->AddComponent<Rigidbody>();
+  world.Run(0.5f);  // it slides down
+  EXPECT_NEAR(Vector3::Dot(crate->transform->Position() - Vector3(17, 0, 0), up), 0.25f, 0.05f);
+}
+
 std::string Names(const std::vector<Ref<Collider>>& colliders) {
   std::string names;
   for (const auto& collider : colliders) names += collider->Name() + " ";
