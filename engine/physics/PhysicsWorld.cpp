@@ -385,6 +385,7 @@ void PhysicsWorld::Place(Solid& solid) {
   object.setWorldTransform(pose);
   object.setInterpolationWorldTransform(pose);
   hasNews_ = true;
+  if (solid.isSeenOnly && !PassesAll(solid)) Changed(solid.collider);  // it may be touched by now
   const bool setsOff = !solid.isTrigger && !solid.isSeenOnly && !object.isActive();
   if (btBroadphaseProxy* proxy = object.getBroadphaseHandle()) {
     // What lies on it has to notice, though it may be out of reach by the next step.

@@ -113,6 +113,23 @@ TEST_F(Bodies, FeelAPartAsSoonAsItMayBeTouched) {
   }
 }
 
+/// It sank into the floor with that part, until something else that moves came by.
+TEST_F(Bodies, LieOnAPartThatMayBeTouchedByNow) {
+  constexpr int kUntouched = 9;
+  for (int other = 0; other < 32; ++other) Physics::IgnoreLayerCollision(kUntouched, other);
+  Box({0, -1, 0}, {50, 2, 50});
+  const auto whole = Floating();
+  whole->SetPosition({0, 5, 0});
+  const auto part = Box({0, 3, 0}, {1, 1, 1});
+  part->transform->SetParent(whole->transform, true);
+  part->gameObject->layer = kUntouched;
+  Step(1);
+  part->gameObject->layer = 0;
+  whole->useGravity = true;
+  Step(150);
+  EXPECT_GT(part->transform->Position().y, 0.4f);
+}
+
 TEST_F(Bodies, AreBlownAwayLessWithDistance) {
   auto near = Floating({2, 0, 0}), far = Floating({5, 0, 0}), out = Floating({12, 0, 0});
   for (const auto& body : {near, far, out})
