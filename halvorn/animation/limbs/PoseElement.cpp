@@ -1,6 +1,5 @@
 #include "halvorn/animation/limbs/PoseElement.h"
 
-
 namespace halvorn {
 
 const Quaternion ChainBone::kAlongBone = Quaternion::LookRotation(Vector3::Right, Vector3::Back);
