@@ -144,7 +144,8 @@ void GrappleHook::PullPlayer(PlayerCharacter& player, Vector3 pull, bool goesOve
     player.SetThrottleLift(kLift);
   Vector3 throttle = player.hub->MotorThrottle.Get() + pull;
   const Vector3 ahead = SpatialMath::Flatten(pull);
-  const float early = Vector3::Dot(throttle, ahead) / ahead.SqrMagnitude() - throttle.y / pull.y;
+  const float lift = Mathf::Max(0.f, throttle.y);  // who falls is no more than all too early
+  const float early = Vector3::Dot(throttle, ahead) / ahead.SqrMagnitude() - lift / pull.y;
   if (goesOverEdge && pull.y > 0 && early > 0) throttle -= ahead * (early * kBrake);
   player.hub->MotorThrottle.Set(throttle);
 }

@@ -223,6 +223,26 @@ TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
   }
 }
 
+/// Just below where it draws him, it threw him back through the whole hall.
+TEST_F(ThrownWeapon, PullsHimToAGalleryFromAboveWithoutAJolt) {
+  Box({0, 7.75f, 25}, {30, 0.5f, 20});
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    Take(weapon);
+    for (float height = 9; height < 16; ++height) {
+      player->motor->SetPosition({0, height, -5});
+      Aim({0, 7.75f, 15});
+      InputEvents::SetAction("Fire1");
+      for (int frame = 0; frame < 120; ++frame) {
+        const Vector3 before = player->motor->Velocity();
+        world.Step();
+        EXPECT_LT(Vector3::Distance(player->motor->Velocity(), before), 30) << weapon;
+      }
+      InputEvents::SetAction("Fire1", 0);
+      world.Run(1);
+    }
+  }
+}
+
 /// As if it had an edge, he flew up past the hook.
 TEST_F(ThrownWeapon, PullsHimStraightToAPlainWall) {
   Box({0, 10, 15}, {30, 20, 1});
