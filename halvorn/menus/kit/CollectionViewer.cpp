@@ -383,6 +383,8 @@ void CollectionViewer::CompletePurchase() {
   RunInventory::ReportEntryViewed(*kit);
   ShowKit(index_);
   SoundEventManager::PostEvent("Bought", previewHolder->gameObject);
+  constexpr float kCoinsFall = 0.45f;  // seconds later, as at the counter
+  SoundEventManager::PostEventDelayed("Paid", kCoinsFall);
   constexpr float kMiddle = 1.2f;  // metres above its feet
   Instantiate(unlockEffectPrefab, previewHolder->Position() + Vector3::Up * kMiddle,
               Quaternion::Identity);

@@ -10,6 +10,7 @@
 #include <set>
 
 #include "engine/World.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
 #include "engine/graphics/Camera.h"
@@ -656,6 +657,7 @@ TEST_F(ShopTest, BuildsAKitFromItsFeetUp) {
   base.Hold(KeyCode::Return, 0.6f);
   EXPECT_EQ(base.Profile().currency, kCoins);
   const Ref<Transform> other = viewer->iconParent->GetChild(4);
+  const SoundCapture sounds;
   base.Hold(KeyCode::Return, 1.3f);
   EXPECT_EQ(base.Profile().currency, kCoins - 100);
   EXPECT_TRUE(other) << "a new sign flashes up before it is dim";
@@ -664,6 +666,7 @@ TEST_F(ShopTest, BuildsAKitFromItsFeetUp) {
   EXPECT_FALSE(viewer->IsCurrent());
   EXPECT_EQ(base.Profile().currentRun.definitionId, "Fencer");
   EXPECT_EQ(base.Player().GetEquipSlot(0)->heldItem, base.Item("shrike"));
+  EXPECT_THAT(sounds.Events(), testing::Contains("Paid")) << "his coins fall, as at the counter";
 }
 
 TEST_F(ShopTest, LetsWhoeverDoesNotChooseGoAsLastTime) {
