@@ -69,9 +69,12 @@ static bool MeetsMachine(const PlayerCharacter& player) {
   });
 }
 
+/// Also by what his other hand holds.
+static bool HasBeatenOne() { return LevelManager::Instance()->RemainingTrackedRatio() < 1; }
+
 const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
     {"IntroductionFire", &CaptionSettings::introductionFire, MeetsMachine,
-     [](const PlayerCharacter&) { return Instance()->Fires("Fire1"); }},
+     [](const PlayerCharacter&) { return Instance()->Fires("Fire1") || HasBeatenOne(); }},
     {"IntroductionOtherHand", &CaptionSettings::introductionOtherHand, MeetsMachine,
      [](const PlayerCharacter&) { return Instance()->Fires("Fire2"); },
      15},  // its button is named beside it anyway, and the next one may save him
@@ -79,10 +82,7 @@ const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
      [](const PlayerCharacter&) { return true; },
      [](const PlayerCharacter& player) { return player.IsDashGliding(); }},
     {"Overview", &CaptionSettings::introductionEnd,
-     [](const PlayerCharacter&) {
-       const auto level = LevelManager::Instance();
-       return level->RemainingTrackedRatio() < 1;  // he has beaten one
-     },
+     [](const PlayerCharacter&) { return HasBeatenOne(); },
      [](const PlayerCharacter&) {
        const auto& known = FirstEncounterTracker::Instance()->markedKeys;
        return std::ranges::count(known, "Overview") > 0;
