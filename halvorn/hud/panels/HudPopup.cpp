@@ -14,6 +14,7 @@
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -28,6 +29,7 @@ DESCRIBE(HudPopup, FIELDS(group, nameText, healthText, icon, first, second, hitC
 void HudPopup::Start() {
   group->SetAlpha(0);
   if (first.graphic) normalColour_ = first.graphic->color;
+  Localizer::LanguageChanged.AddListener(Bind<&HudPopup::Title>(this), {.alwaysActive = true});
 }
 
 static bool IsBeaten(const Ref<EnemyBase>& enemy) { return !enemy || enemy->IsDead(); }
@@ -73,7 +75,7 @@ void HudPopup::ShowIcon(Ref<EnemyBase> enemy) {
   item_ = {};
   elapsed_ = 0;
   isHeard_ = false;
-  Title(enemy->identity.Get());
+  Title();
 }
 
 /// They wake when he comes back.
@@ -92,10 +94,11 @@ void HudPopup::ShowTextured(Ref<WorldItem> item) {
   item_ = item;
   first.lastHit = Time::time;
   elapsed_ = fadeDuration + fillDuration;
-  Title(item.Get());
+  Title();
 }
 
-void HudPopup::Title(const WorldItem* item) {
+void HudPopup::Title() {
+  const auto item = first.target ? first.target->identity : item_;
   if (!item) return;
   nameText->text = ToUpper(item->GetLocalizedName());
   if (icon) icon->gameObject->SetActive(bool(item->icon));
@@ -108,15 +111,18 @@ void HudPopup::Update() {
   LevelManager::IsLevelOver() ? Forget() : TakeUpFight();
   const bool isVisible = item_ || IsFight();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
-  group->FadeTowards(isVisible, step);
-  const bool isGone = group->Alpha() == 0;  // before that one would read both at once
-  if (replaced) replaced->FadeTowards(isGone, step);
+  // One goes before the other comes, or one would read both at once.
+  constexpr float kHaste = 3;  // so that no bar comes late
+  const bool hasRoom = !replaced || replaced->Alpha() == 0;
+  group->FadeTowards(isVisible && hasRoom, step);
+  const bool isBack = !isVisible && group->Alpha() == 0;
+  if (replaced) replaced->FadeTowards(isBack, isBack ? step : step * kHaste);
   isWatched_ |= isVisible;
   if (!isVisible) return ShowEnd();
   if (!item_ && !HasBar(first)) {  // who is left has the upper one
     first.target = std::exchange(second.target, {});
     Begin(first, 0);
-    Title(first.target->identity.Get());
+    Title();
   }
   elapsed_ += Time::deltaTime;
   if (!item_ && elapsed_ > fadeDuration && !std::exchange(isHeard_, true))

@@ -62,7 +62,7 @@ class HudPopup : public Behaviour {
  private:
   bool IsFight() const;
   void TakeUpFight();
-  void Title(const WorldItem* item);
+  void Title();
   void UpdateBar(Bar& bar, float fraction);
   void MoveTrail(Bar& bar, float now) const;
   void ShowHealth();

@@ -195,6 +195,8 @@ TEST_F(Hud, TheLastBlowEmptiesTheBarOfAThing) {
   const auto horn = world.Spawn("props/horn", {0, 0, 20})->GetComponentInChildren<WorldItem>();
   const auto body = horn->contentBodies.at(0);
   body->TakeDamage(body->maxHealth * 0.4f);
+  while (popup.group->Alpha() == 0) world.Step();
+  EXPECT_EQ(popup.replaced->Alpha(), 0) << "one would read both at once";
   world.Run(1);
   EXPECT_NEAR(popup.first.bar->LocalScale().x, 0.6f, 0.01f);
   EXPECT_EQ(popup.group->Alpha(), 1);
@@ -316,7 +318,10 @@ TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
   world.Step();
   line->ShowEntry("Hold {0} to get there sooner", false, "Confirm");
   EXPECT_EQ(line->text->text, "Hold RETURN to get there sooner");
+  hud->popup->ShowIcon(world.Spawn("great/ring/half-ring")->GetComponentInChildren<EnemyBase>());
+  EXPECT_EQ(hud->popup->nameText->text, "HALF RING");
   Localizer::SetLanguage("German");
+  EXPECT_EQ(hud->popup->nameText->text, "HALBRING");
   EXPECT_EQ(hand.hudPanel->valueText->text, "Bereit");
   EXPECT_EQ(line->text->text, "EINGABE halten: schneller da");
   Localizer::SetLanguage("English");
