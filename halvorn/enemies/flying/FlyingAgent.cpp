@@ -170,7 +170,7 @@ void FlyingAgent::UpdateMode() {
       Instantiate(tuning->markerPrefab, transform);
   }
   if (!path.empty()) return;
-  if (mode_ == FlyingMode::Pursue) FindPath(target->transform->Position());
+  if (mode_ == FlyingMode::Pursue) FindPath(tracker_->TargetPoint());
   if (mode_ != FlyingMode::ReturnHome) return;
   FindPath(home_);
   if (!path.empty() || !IsLost()) return;
@@ -218,7 +218,9 @@ void FlyingAgent::FindPath(Vector3 destination) {
       return !IsPathBlocked(place, node.transform->Position());
     });
   };
-  path = NodePath::Find(nearest(transform->Position()), nearest(destination), true);
+  auto last = nearest(destination);
+  if (!last) last = NodePath::Nearest(destination, kNodeRadius);  // he hides, but not from near by
+  path = NodePath::Find(nearest(transform->Position()), last, true);
 }
 
 /// What is loose doesn't count: it may be gone when one gets there.
@@ -298,8 +300,9 @@ void FlyingAgent::Hover() {
 
 void FlyingAgent::FollowPath() {
   PruneMembers();
-  if (path.empty()) return Fly({});
-  const Vector3 way = (path.front()->transform->Position() - transform->Position()).Normalized();
+  if (path.empty() && mode_ != FlyingMode::Pursue) return Fly({});
+  const Vector3 next = path.empty() ? tracker_->TargetPoint() : path.front()->transform->Position();
+  const Vector3 way = (next - transform->Position()).Normalized();
   Fly(GoRound(way, true) * maxSpeed);
 }
 

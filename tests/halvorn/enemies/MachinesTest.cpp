@@ -423,6 +423,18 @@ TEST_F(Machines, ADartFindsItsWayRoundAWall) {
   EXPECT_LT(dart->transform->Position().z, 26);
 }
 
+/// It hung where it was until it had forgotten him.
+TEST_F(Machines, ADartLooksForWhomNoNodeSees) {
+  world.Create<SpatialGridRegistry>();
+  const auto from = world.Create<NavNode>(Vector3(12, 3, -12));
+  const auto to = world.Create<NavNode>(Vector3(12, 3, 11));
+  from->links = {to};
+  for (const float side : {-8.f, 8.f}) Box({6, 5, side}, {1, 10, 12});  // he stands behind the gap
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {13, 3, -13});
+  dart->GetComponent<TargetTracker>()->SetTarget(player->body);
+  EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 6);
+}
+
 /// Shots went through the upper third of a Runner and through its sides, past a Lantern as it
 /// drifted, through the halves of a Lid while it is open, and through feet, legs and arms.
 TEST_F(Machines, AreHitWhereTheyAreSeen) {
