@@ -1,5 +1,6 @@
 #include "halvorn/combat/projectiles/GrappleHook.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Log.h"
@@ -70,21 +71,26 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
 
 Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way) {
   if (!(1 << held.gameObject->layer & kSolidLayers) || normal.y >= 0.5f) return {};
-  constexpr float kAbove = 2.2f, kFree = 1, kReach = 4, kBehind = 0.3f;  // metres
+  constexpr float kAbove = 1.85f, kFree = 1, kReach = 4, kBehind = 0.3f;  // metres
+  const Vector3 out = SpatialMath::Flatten(normal).Normalized();
+  const Vector3 back = -SpatialMath::Flatten(way).Normalized();
   // From a wall, or the bevel below an edge.
-  Vector3 before = SpatialMath::Flatten(normal).Normalized() * 1.5f, free = before;
+  Vector3 before = back * 1.5f;
+  before += out * std::max(0.f, 0.8f - Vector3::Dot(before, out));
+  Vector3 free = before;
   if (normal.y <= -0.9f) {  // whoever hits a gallery from below, right behind its edge, meant that
-    const Vector3 back = -SpatialMath::Flatten(way).Normalized();
     before = back * 2.5f;
     free = back * 1.2f;
   }
-  const Vector3 reach = place + free + Vector3::Up * kReach;  // he can still grab an edge there
-  if (Physics::Raycast(reach, -free, free.Magnitude() + kBehind, kSolidLayers)) return {};
+  const Vector3 high = place + Vector3::Up * kReach;  // he can still grab an edge there
+  if (Physics::Raycast(high + free, -free, free.Magnitude() + kBehind, kSolidLayers)) return {};
+  const auto rim = Physics::SphereCast(high, kBehind, Vector3::Down, kReach, kSolidLayers);
+  const float above = kAbove + std::max(0.f, rim.point.y - place.y);      // it may have a rail
   constexpr LayerMask kHeld = kSolidLayers | 1u << Layer::IgnoreRaycast;  // by the open sky, too
   const bool hasRoom =  // under a ceiling he would never arrive there
-      !Physics::Raycast(place + free + Vector3::Down * kFree, Vector3::Up, kAbove + 2 * kFree,
+      !Physics::Raycast(place + free + Vector3::Down * kFree, Vector3::Up, above + 2 * kFree,
                         kHeld);
-  return hasRoom ? before + Vector3::Up * kAbove : Vector3::Zero;
+  return hasRoom ? before + Vector3::Up * above : Vector3::Zero;
 }
 
 void GrappleHook::Attach() {
@@ -122,6 +128,7 @@ void GrappleHook::FixedUpdate() {
   if (anchor_) transform->SetPosition(anchor_->TransformPoint(anchorPlace_));
   const Vector3 way = ToHook() + overEdge_;
   const float distance = way.Magnitude();
+  if (attached_ && distance < releaseDistance) SwingOver(overEdge_);
   if (MustLetGo(distance)) return Release();
   if (attached_) return Pull(way.Normalized());
   if (distance <= reach_) return;
@@ -148,6 +155,21 @@ void GrappleHook::PullPlayer(PlayerCharacter& player, Vector3 pull, bool goesOve
   const float early = Vector3::Dot(throttle, ahead) / ahead.SqrMagnitude() - lift / pull.y;
   if (goesOverEdge && pull.y > 0 && early > 0) throttle -= ahead * (early * kBrake);
   player.hub->MotorThrottle.Set(throttle);
+}
+
+void GrappleHook::SwingOver(Vector3 overEdge) {
+  constexpr float kFast = 0.17f;          // metres per step of 1/60 s
+  constexpr float kOn = 5.5f, kDeep = 4;  // metres; there he would land if he ran on
+  constexpr float kFlight = 0.7f;         // seconds
+  const auto player = PlayerCharacter::Instance();
+  if (overEdge == Vector3::Zero || !player) return;
+  const Vector3 ahead = -SpatialMath::Flatten(overEdge).Normalized();
+  const Vector3 throttle = player->hub->MotorThrottle.Get();
+  const float missing = kFast - Vector3::Dot(throttle, ahead);
+  if (missing > 0) player->hub->MotorThrottle.Set(throttle + ahead * missing);
+  const Vector3 head = player->transform->Position() + Vector3::Up * player->hub->Height.Get();
+  if (!Physics::Raycast(head + ahead * kOn, Vector3::Down, kDeep, kSolidLayers))
+    player->motor->fliesUntil = Time::time + kFlight;
 }
 
 void GrappleHook::LateUpdate() {

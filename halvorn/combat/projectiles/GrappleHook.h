@@ -35,6 +35,9 @@ class GrappleHook : public Behaviour {
   /// Adds to his speed, and plucks him off the floor, which would only let him be dragged along.
   /// On his way over an edge his legs may not take him below it.
   static void PullPlayer(PlayerCharacter& player, Vector3 pull, bool goesOverEdge);
+  /// Once he is up before the edge: lands him behind it, whether his legs help or would take him
+  /// on.
+  static void SwingOver(Vector3 overEdge);
   /// From a hold to where it pulls him: up before a wall whose edge he can grab then. Straight on
   /// he would end below a gallery. `way` is the one from him to the hold.
   static Vector3 OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way);

@@ -174,7 +174,7 @@ void ReturningThrownWeapon::FixedUpdate() {
   const WeaponItem& weapon = *owner->HeldWeapon();
   const Vector3 way = ToHold();
   const float distance = way.Magnitude();
-  if (distance < weapon.grappleReleaseDistance) return;
+  if (distance < weapon.grappleReleaseDistance) return GrappleHook::SwingOver(overEdge_);
   float pull = weapon.grapplePull;
   if (distance < weapon.grappleEaseDistance)
     pull *= std::sin(distance * Mathf::kPi / (2 * weapon.grappleEaseDistance));

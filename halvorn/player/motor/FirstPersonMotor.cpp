@@ -234,7 +234,7 @@ void FirstPersonMotor::UpdateMotor() {
 }
 
 Vector2 FirstPersonMotor::Legs() {
-  if (legsRest) return Vector2::Zero;
+  if (legsRest || (!grounded_ && Time::time < fliesUntil)) return Vector2::Zero;
   const float tilt = Vector2(InputService::GetAxis(InputService::kMoveX),
                              InputService::GetAxis(InputService::kMoveY))
                          .Magnitude();

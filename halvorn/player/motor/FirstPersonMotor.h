@@ -35,6 +35,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   bool freeFly = false;          ///< fly where the eye looks
   bool held = false;             ///< something else moves the body
   bool legsRest = false;         ///< something carries him, whatever keys he presses
+  double fliesUntil = 0;         ///< game time; till then they rest in the air, too
   float airDamping = 0;          ///< in place of `damping` in the air; 0 for the same
 
   // Jumping.

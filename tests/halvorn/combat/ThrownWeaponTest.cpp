@@ -243,6 +243,31 @@ TEST_F(ThrownWeapon, PullsHimToAGalleryFromAboveWithoutAJolt) {
   }
 }
 
+/// He fell back if his legs didn't help, most of all where he came from the side, and before a
+/// rail. If they did, they took him past what is narrow.
+TEST_F(ThrownWeapon, SetsHimDownBehindAnEdge) {
+  const struct {
+    float aside, deep, rail, legs;
+  } kCases[] = {{0, 20, 0, 0}, {18, 20, 0, 0}, {0, 20, 1.2f, 0}, {0, 1.5f, 0, 1}, {0, 1.5f, 0, 0}};
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    Take(weapon);
+    for (const auto& [aside, deep, rail, legs] : kCases) {
+      const auto gallery = Box({0, 7.75f, 15 + deep / 2}, {60, 0.5f, deep});
+      const auto fence = Box({0, 8 + rail / 2, 15.15f}, {60, rail + 0.01f, 0.3f});
+      player->motor->SetPosition({-aside, 0, 5});
+      Aim({0, 7.75f, 15});
+      InputEvents::SetAction("Fire1");
+      InputEvents::SetAction("MoveY", legs);
+      for (int frame = 0; frame < 180 && (frame < 30 || !player->motor->Grounded()); ++frame)
+        world.Step();
+      EXPECT_GT(Position().y, 7.9f) << weapon << " " << aside << " " << deep << " " << rail;
+      for (const char* key : {"Fire1", "MoveY"}) InputEvents::SetAction(key, 0);
+      for (const auto& box : {gallery, fence}) Object::DestroyImmediate(box->gameObject);
+      world.Run(3);
+    }
+  }
+}
+
 /// As if it had an edge, he flew up past the hook.
 TEST_F(ThrownWeapon, PullsHimStraightToAPlainWall) {
   Box({0, 10, 15}, {30, 20, 1});
