@@ -47,8 +47,9 @@ void TargetTracker::OnDestroy() { StopCounting(); }
 void TargetTracker::StopCounting() {
   const auto level = LevelManager::Instance();
   if (!level) return;
-  for (auto* list : {&level->trackers, &level->kindZeroTrackers, &level->kindOneTrackers})
-    std::erase(*list, Ref<TargetTracker>(this));
+  std::erase(level->trackers, Ref(this));
+  for (auto* list : {&level->kindZeroTrackers, &level->kindOneTrackers})
+    level->machinesBeaten += static_cast<int>(std::erase(*list, Ref(this)));
   level->TellWhoIsLeft();
 }
 

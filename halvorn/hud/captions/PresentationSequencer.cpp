@@ -70,7 +70,7 @@ static bool MeetsMachine(const PlayerCharacter& player) {
 }
 
 /// Also by what his other hand holds.
-static bool HasBeatenOne() { return LevelManager::Instance()->RemainingTrackedRatio() < 1; }
+static bool HasBeatenOne() { return LevelManager::Instance()->machinesBeaten > 0; }
 
 const PresentationSequencer::Step PresentationSequencer::kSteps[] = {
     {"IntroductionFire", &CaptionSettings::introductionFire, MeetsMachine,

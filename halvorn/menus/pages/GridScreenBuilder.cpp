@@ -188,9 +188,8 @@ void GridScreenBuilder::BuildFoot() {
   secondDoneRow->SetLabel(Translate("Those who stay"));
   secondDoneRow->SetValueText(Text(others));
   completionRow->SetLabel(Translate("Beaten so far"));
-  // Machines that were called later may be more than those that have gone.
-  const float beaten = level->IsBuilt() ? std::max(1 - level->RemainingTrackedRatio(), 0.f) : 0;
-  completionRow->SetValueText(Text(std::lround(beaten * 100), " %"));
+  const int beaten = level->machinesBeaten, all = beaten + level->MachinesLeft();
+  completionRow->SetValueText(Text(all ? std::lround(100.f * beaten / all) : 0, " %"));
 }
 
 // ---- Where it stands ---------------------------------------------------------------------------

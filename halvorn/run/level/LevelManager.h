@@ -114,6 +114,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   std::vector<Ref<TargetTracker>> kindZeroTrackers;      ///< of those that stay where they are
   std::vector<Ref<TargetTracker>> kindOneTrackers;       ///< of those that move
   int trackedTotalZero = 0, trackedTotalOne = 0;         ///< when it was built
+  int machinesBeaten = 0;                                ///< also of those that were called later
   /// How many shots of a weapon are on their way, for weapons that limit them.
   std::unordered_map<Ref<WeaponItem>, int> liveShotCounts;
 

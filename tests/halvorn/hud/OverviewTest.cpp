@@ -5,6 +5,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/map/SpriteEffect.h"
@@ -101,6 +102,16 @@ TEST_F(Overview, NamesWhatIsLeftOfTheList) {
   const Label& names = *grid->keyItemText;
   EXPECT_TRUE(names.text.ends_with(", …")) << names.text;
   EXPECT_LT(names.PreferredSize().x * 0.8f, RectTransform::Of(names)->Width()) << "nobody reads it";
+}
+
+TEST_F(Overview, CountsWhoIsBeatenThoughOthersAreCalled) {
+  Tap(KeyCode::Tab);
+  for (int i = 0; i < 5; ++i)
+    Object::Destroy(level->kindOneTrackers[i]->transform->Root()->gameObject);
+  for (int i = 0; i < 12; ++i) world.Spawn("enemies/runner/runner", {i * 4.f, 0, 80});
+  world.Run(0.2f);
+  Tap(KeyCode::Tab);
+  EXPECT_EQ(grid->completionRow->valueText->text, "20 %");
 }
 
 TEST_F(Overview, StaysWhereThePointerIsWhileHeRunsOn) {
