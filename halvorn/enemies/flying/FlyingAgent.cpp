@@ -301,9 +301,18 @@ void FlyingAgent::Hover() {
 void FlyingAgent::FollowPath() {
   PruneMembers();
   if (path.empty() && mode_ != FlyingMode::Pursue) return Fly({});
-  const Vector3 next = path.empty() ? tracker_->TargetPoint() : path.front()->transform->Position();
-  const Vector3 way = (next - transform->Position()).Normalized();
+  const Vector3 position = transform->Position();
+  const Vector3 way = path.empty() ? KeepInside((tracker_->TargetPoint() - position).Normalized())
+                                   : (path.front()->transform->Position() - position).Normalized();
   Fly(GoRound(way, true) * maxSpeed);
+}
+
+/// It doesn't follow him out of the level.
+Vector3 FlyingAgent::KeepInside(Vector3 way) {
+  const Vector3 position = transform->Position();
+  const bool isInside = bool(RoomArea::FindContaining(transform));
+  if (isInside) lastInside_ = position;
+  return isInside || !lastInside_ ? way : (*lastInside_ - position).Normalized();
 }
 
 // ---- Fighting ----------------------------------------------------------------------------------
@@ -326,10 +335,7 @@ void FlyingAgent::Fight() {
                           (position.y > altitudeRange.max && want.y > 0)))
     want.y = 0;
   if (!isCharging && !IsHeld()) want = GoRound(want, false);
-  if (RoomArea::FindContaining(transform))
-    lastInside_ = position;
-  else if (lastInside_)  // it doesn't follow him out of the level
-    want = (*lastInside_ - position).Normalized();
+  want = KeepInside(want);
 
   if (isCharging && chargeLocksDirection && !hasCrashed_) FlyStraight();
   const float most = isCharging                  ? chargeSpeedCap

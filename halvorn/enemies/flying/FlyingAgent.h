@@ -112,6 +112,7 @@ class FlyingAgent : public StunPart {
 
   void Hover();
   void FollowPath();
+  Vector3 KeepInside(Vector3 way);
   void Fly(Vector3 velocity);
   void FaceVelocity();
 
@@ -128,7 +129,7 @@ class FlyingAgent : public StunPart {
   FlyingMode mode_{}, previousMode_{};
   float modeSince_ = 0;  ///< game time
   Vector3 home_;
-  std::optional<Vector3> lastInside_;  ///< where it last was in a room, while it fights
+  std::optional<Vector3> lastInside_;  ///< where it last was in a room, without a path
   int timesLost_ = 0;                  ///< on its straight way to its target
   float goesRoundUntil_ = 0;           ///< game time
   float nextPathSearchAt_ = 0;         ///< this and all below in game time
