@@ -176,7 +176,6 @@ bool PlayerDockStation::NeedsChoice() {
 void PlayerDockStation::ReopenViewer() {
   PlayerCharacter::Instance()->motor->held = false;
   PlayerCharacter::Instance()->inputHandler->inputAllowed = false;
-  SetScreenVisible(true);
   ResetSeat();
   viewer->Activate();
 }

@@ -79,7 +79,11 @@ using testing::UnorderedElementsAre;
 TEST_F(WayBack, BeginsWhereWhoGoesWaits) {
   const auto place = PlayerDockStation::Instance()->screenContentRoot;
   EXPECT_TRUE(place->gameObject->activeInHierarchy());
-  EXPECT_EQ(place->ChildCount(), 1);
+  ASSERT_EQ(place->ChildCount(), 1);
+  const Ref<Transform> who = place->GetChild(0);
+  SitDown();
+  ASSERT_TRUE(CollectionViewer::Instance()->IsCurrent());
+  EXPECT_TRUE(who) << "another one would greet him, too, as the one on the page does";
 }
 
 TEST_F(WayBack, SeesWhoHeWasLastTimeUntilHeChooses) {
