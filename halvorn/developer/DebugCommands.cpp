@@ -144,17 +144,23 @@ void DebugCommands::RandomWeaponsAgain() {
   SharedHelpers::LogAnswer("And others again");
 }
 
+static Ref<WeaponController> Hand(int slot) {
+  const auto hand = Player().GetEquipSlot(slot - 1);
+  if (!hand)
+    Log::Error(Text("There is no slot ", slot, "; they are 1 to ", Player().equipSlots.size()));
+  return hand;
+}
+
 void DebugCommands::GiveWeapon(const std::string& name, int slot) {
-  const auto holder = Player().GetEquipSlot(slot - 1);
-  if (!holder) return Log::Error(Text("There is no slot ", slot));
-  const auto weapon = Find(ItemRegistry::Instance()->AllWeapons(), name);
+  const auto hand = Hand(slot);
+  const auto weapon = hand ? Find(ItemRegistry::Instance()->AllWeapons(), name) : nullptr;
   if (!weapon) return;
-  holder->EquipPrimary(weapon);
+  hand->EquipPrimary(weapon);
   SharedHelpers::LogAnswer(Text("Slot ", slot, " holds ", weapon->DisplayName()));
 }
 
 void DebugCommands::GiveGadget(const std::string& name, int slot) {
-  if (slot != 1) return Log::Error(Text("There is no slot ", slot));
+  if (slot != 1) return Log::Error(Text("There is no slot ", slot, "; a gadget has slot 1"));
   const auto gadget = FindGadget(name, false);
   if (!gadget) return;
   Player().slotContainer->EquipSecondary(gadget);
@@ -217,12 +223,6 @@ void DebugCommands::GrantFixedEntries() {
 }
 
 // ---- Weapons ------------------------------------------------------------------------------------
-
-static Ref<WeaponController> Hand(int slot) {
-  const auto hand = Player().GetEquipSlot(slot - 1);
-  if (!hand) Log::Error(Text("There is no slot ", slot));
-  return hand;
-}
 
 void DebugCommands::HoldTrigger(int slot) {
   const auto hand = Hand(slot);
