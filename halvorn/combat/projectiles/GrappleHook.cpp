@@ -18,6 +18,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
@@ -70,7 +71,7 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
 }
 
 Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way) {
-  if (!(1 << held.gameObject->layer & kSolidLayers) || normal.y >= 0.5f) return {};
+  if (!(1 << held.gameObject->layer & kFirmLayers) || normal.y >= 0.5f) return {};
   constexpr float kAbove = 1.85f, kFree = 1, kReach = 4, kBehind = 0.3f;  // metres
   const Vector3 out = SpatialMath::Flatten(normal).Normalized();
   const Vector3 back = -SpatialMath::Flatten(way).Normalized();
@@ -83,10 +84,10 @@ Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 norma
     free = back * 1.2f;
   }
   const Vector3 high = place + Vector3::Up * kReach;  // he can still grab an edge there
-  if (Physics::Raycast(high + free, -free, free.Magnitude() + kBehind, kSolidLayers)) return {};
-  const auto rim = Physics::SphereCast(high, kBehind, Vector3::Down, kReach, kSolidLayers);
-  const float above = kAbove + std::max(0.f, rim.point.y - place.y);      // it may have a rail
-  constexpr LayerMask kHeld = kSolidLayers | 1u << Layer::IgnoreRaycast;  // by the open sky, too
+  if (Physics::Raycast(high + free, -free, free.Magnitude() + kBehind, kFirmLayers)) return {};
+  const auto rim = Physics::SphereCast(high, kBehind, Vector3::Down, kReach, kFirmLayers);
+  const float above = kAbove + std::max(0.f, rim.point.y - place.y);     // it may have a rail
+  constexpr LayerMask kHeld = kFirmLayers | 1u << Layer::IgnoreRaycast;  // by the open sky, too
   const bool hasRoom =  // under a ceiling he would never arrive there
       !Physics::Raycast(place + free + Vector3::Down * kFree, Vector3::Up, above + 2 * kFree,
                         kHeld);
@@ -168,7 +169,7 @@ void GrappleHook::SwingOver(Vector3 overEdge) {
   const float missing = kFast - Vector3::Dot(throttle, ahead);
   if (missing > 0) player->hub->MotorThrottle.Set(throttle + ahead * missing);
   const Vector3 head = player->transform->Position() + Vector3::Up * player->hub->Height.Get();
-  if (!Physics::Raycast(head + ahead * kOn, Vector3::Down, kDeep, kSolidLayers))
+  if (!Physics::Raycast(head + ahead * kOn, Vector3::Down, kDeep, kFirmLayers))
     player->motor->fliesUntil = Time::time + kFlight;
 }
 

@@ -244,15 +244,18 @@ TEST_F(ThrownWeapon, PullsHimToAGalleryFromAboveWithoutAJolt) {
 }
 
 /// He fell back if his legs didn't help, most of all where he came from the side, and before a
-/// rail. If they did, they took him past what is narrow.
+/// rail; and wherever he hooked a lift. If they did, they took him past what is narrow.
 TEST_F(ThrownWeapon, SetsHimDownBehindAnEdge) {
   const struct {
     float aside, deep, rail, legs;
-  } kCases[] = {{0, 20, 0, 0}, {18, 20, 0, 0}, {0, 20, 1.2f, 0}, {0, 1.5f, 0, 1}, {0, 1.5f, 0, 0}};
+    int layer = Layer::Solid;
+  } kCases[] = {{0, 20, 0, 0},   {18, 20, 0, 0},  {0, 20, 1.2f, 0},
+                {0, 1.5f, 0, 1}, {0, 1.5f, 0, 0}, {0, 6, 0, 0, Layer::Platform}};
   for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
     Take(weapon);
-    for (const auto& [aside, deep, rail, legs] : kCases) {
+    for (const auto& [aside, deep, rail, legs, layer] : kCases) {
       const auto gallery = Box({0, 7.75f, 15 + deep / 2}, {60, 0.5f, deep});
+      gallery->gameObject->layer = layer;
       const auto fence = Box({0, 8 + rail / 2, 15.15f}, {60, rail + 0.01f, 0.3f});
       player->motor->SetPosition({-aside, 0, 5});
       Aim({0, 7.75f, 15});
