@@ -210,6 +210,21 @@ TEST_F(Display, TellsWhatAButtonHasDoneWhileTheLiftSpeaks) {
   EXPECT_TRUE(notice->isActiveAndEnabled());
 }
 
+TEST_F(Display, TellsOfAnAlarmWhileTheLiftSpeaksOfAGreatMachine) {
+  Localizer::SetLanguage("German");
+  world.Step();  // which takes the size from his options
+  hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / 1.5f;
+  for (const char* machine :
+       {"half-ring", "ring-pair", "ball", "kettle", "serpent", "chandelier", "walker"}) {
+    OverlayCaptionPanel::Instance()->ShowOverlay(
+        Resources::Load<CaptionSequence>(Text("captions/met-", machine)), false, true);
+    world.Run(1.5f);
+    const auto notice = hud->SpawnUiElement("Alarm! Wege schließen sich", false, 2.5f, false);
+    world.Run(1);
+    EXPECT_TRUE(notice->isActiveAndEnabled()) << machine;
+  }
+}
+
 TEST_F(Display, TellsWhatHappensWhereAButtonDoesSomething) {
   world.Step();  // which takes the size from his options
   hud->canvasScaler->referenceResolution = Vector2(1920, 1080) / 1.5f;
