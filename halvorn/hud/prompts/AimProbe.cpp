@@ -96,7 +96,7 @@ constexpr float kStayTime = 0.2f;     // seconds; somebody may pass between
 
 bool AimProbe::CanBeUsed() {
   const auto player = PlayerCharacter::Instance();
-  if (!player) return false;
+  if (!player || player->IsDead()) return false;
   const float distance = Vector3::Distance(transform->Position(), player->transform->Position());
   const float reach = active_ ? range + kStayRange : range;
   if (distance >= reach || !MenuPage::IsAtRoot() || InputManager::IsConsoleOpen()) return false;

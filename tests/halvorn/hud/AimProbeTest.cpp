@@ -1,5 +1,6 @@
 #include "halvorn/hud/prompts/AimProbe.h"
 
+#include "halvorn/player/PlayerEventHub.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -96,6 +97,15 @@ TEST_F(Probe, FollowsHisEyesInSlowMotion) {
     Hold("Interact", 0.05f);
     EXPECT_EQ(witness.uses, before + 1) << "and his hand";
   }
+}
+
+TEST_F(Probe, LetsGoOfWhoeverFalls) {
+  const auto probe = Thing({0, player->cameraRig->transform->Position().y, 4});
+  world.Run(0.1f);
+  ASSERT_TRUE(probe->IsActive());
+  player->hub->Dead.TryActivate();
+  world.Step();
+  EXPECT_FALSE(probe->IsActive()) << "the page of what he was taking opened over his end";
 }
 
 TEST_F(Probe, TellsWhenItFallsAsleep) {
