@@ -690,6 +690,20 @@ TEST_F(Player, IsNotThrownBackByWhatRisesBeforeHim) {
   EXPECT_LT(back, 5);
 }
 
+/// It rose through the pier at which it moors, and lifted him off.
+TEST_F(Player, GetsIntoTheBalloonThatHeWaitsFor) {
+  const auto hall = world.Spawn("modules/balloon/balloon", {0, 100, 0});
+  const auto basket = hall->GetComponentInChildren<MovingPlatform>();
+  const Vector3 mooring = basket->pathObject->transform->Find("2 Above")->Position();
+  const Vector3 out = Vector3(mooring.x, 0, mooring.z).Normalized();
+  player->motor->SetPosition(mooring + out * 4 + Vector3::Up * 0.2f);
+  Aim(mooring + Vector3::Up * 1.7f);
+  world.Run(11);
+  EXPECT_NEAR(Position().y, mooring.y, 0.3f);
+  Walk(0.8f);
+  EXPECT_EQ(player->hub->Platform.Get(), basket->transform);
+}
+
 TEST_F(Player, LooksStraightAgainAfterALanding) {
   const auto eye = [&] { return player->cameraRig->transform->Position() - Position(); };
   const Vector3 before = eye();
