@@ -107,7 +107,7 @@ void HudIconWidget::SetValue(float value) {
   const float part = Mathf::Clamp01(value);
   titleText->text = Localizer::Translate("Comes back", kHudTexts);
   valueText->text = Text(Mathf::CeilToInt(part * 100), " %");
-  images.at(0)->SetFillAmount(part);
+  fillImage->SetFillAmount(part);
 }
 
 void HudIconWidget::Show(float seconds, float fill) {
@@ -146,9 +146,6 @@ void HudIconWidget::SetShadowColour(Color colour) {
   ColorUtil::SetColorOnAll(colour, GetComponentsInChildren<Shadow>());
 }
 
-void HudIconWidget::ClearFills() {
-  images.at(0)->SetFillAmount(0);
-  images.at(2)->SetFillAmount(0);
-}
+void HudIconWidget::ClearFills() { fillImage->SetFillAmount(0); }
 
 }  // namespace halvorn

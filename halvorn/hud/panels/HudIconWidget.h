@@ -20,8 +20,8 @@ namespace halvorn {
 /// Shows how far something has come, how much is left of it, or how long it takes.
 class HudIconWidget : public Behaviour {
  public:
-  std::vector<Ref<Image>> images;  ///< the first one fills with the value
-  Ref<Image> fillImage;            ///< fills with a count
+  std::vector<Ref<Image>> images;  ///< show what it stands for
+  Ref<Image> fillImage;            ///< a bar, as long as the value or the count
   Ref<CanvasGroup> group;
   Ref<Label> titleText, valueText;
   float threshold = 0.01f;  ///< smaller changes of the value aren't shown

@@ -3,6 +3,7 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Text.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -374,6 +375,15 @@ TEST_F(Hud, GathersEqualThingsInOneRow) {
   EXPECT_EQ(rows(), "Coffer Bell2 ");
   icons[2]->SetValue(0.4f);  // has begun to count: a row of its own
   EXPECT_EQ(rows(), "Coffer Comes back40 % Bell ");
+}
+
+/// The bar showed the whole sign as well, four units high, and was hardly seen.
+TEST_F(Hud, CountsWithABarBelowTheName) {
+  const auto icon = LevelStatusHud::Instance()->AddEntry()->GetComponentInChildren<HudIconWidget>();
+  icon->SetTextures(new Sprite);
+  icon->SetValue(0.4f);
+  EXPECT_FALSE(icon->fillImage->sprite);
+  EXPECT_FLOAT_EQ(icon->fillImage->FillAmount(), 0.4f);
 }
 
 /// In a large display few have room for their names, and the others went on counting beside their
