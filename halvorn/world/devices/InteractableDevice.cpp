@@ -153,8 +153,11 @@ void InteractableDevice::FixedUpdate() {
 
 void InteractableDevice::Update() {
   UpdateHighlight();
-  if (leaving_ && !leaving_->isPlaying())
-    std::exchange(leaving_, nullptr)->gameObject->SetActive(false);
+  std::erase_if(leaving_, [](const Ref<Animation>& marker) {
+    if (marker->isPlaying()) return false;
+    marker->gameObject->SetActive(false);
+    return true;
+  });
   // What has nothing to say takes no key from others.
   if (probe_) {
     probe_->SetEnabled(locked_ || spent_ || (usable_ && !promptSuppressed));
@@ -309,14 +312,17 @@ void InteractableDevice::Show(const DeviceLook& look) {
 /// Bars that fell go up again, less hastily.
 void InteractableDevice::ShowMarker(const Ref<GameObject>& marker, bool isThere) {
   const auto movement = marker->GetComponent<Animation>();
-  const bool isLeaving = leaving_ && leaving_ == movement;
-  if (isThere == (marker->activeSelf() && !isLeaving)) return;
+  const auto leaving = std::ranges::find(leaving_, movement);
+  if (isThere == (marker->activeSelf() && leaving == leaving_.end())) return;
   constexpr float kBack = -0.6f;
   if (movement) movement->State({}).speed = isThere ? 1 : kBack;
   if (!movement || !marker->activeSelf()) return marker->SetActive(isThere);
   if (!movement->isPlaying()) movement->State({}).normalizedTime = isThere ? 0 : 1;
   movement->Play();
-  leaving_ = isThere ? nullptr : movement;
+  if (isThere)
+    leaving_.erase(leaving);
+  else
+    leaving_.push_back(movement);
 }
 
 // ---- What the player is told -------------------------------------------------------------------

@@ -123,7 +123,7 @@ class InteractableDevice : public Behaviour {
   float nextLook_ = 0;       ///< game time of the next look whether he sees through it
   float seenUntil_ = 0;      ///< game time
   bool linkedObjectHidden_ = false;
-  Ref<Animation> leaving_;  ///< of a marker
+  std::vector<Ref<Animation>> leaving_;  ///< of markers
   Ref<Animator> animator_;
   Ref<AimProbe> probe_;
 

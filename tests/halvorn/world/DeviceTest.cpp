@@ -143,6 +143,22 @@ TEST_F(Device, TurnsFromInkToLightWithoutAFlash) {
   EXPECT_EQ(fade(), 0) << "its room fell asleep, and it would stay dim";
 }
 
+/// A find that hangs in a Web raises an alarm as it is hit, and ends it as it is taken.
+TEST_F(Device, AsksForItsKeyAgainAfterTheShortestAlarm) {
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
+  const auto door = way->GetComponent<InteractableDevice>();
+  const auto seal = door->spentLook.marker, bars = door->lockedLook.marker;
+  door->ShowSpent();
+  world.Run(1);
+  door->ShowLocked();
+  world.Run(0.2f);
+  door->ShowSpent();
+  world.Run(1);
+  EXPECT_TRUE(seal->activeSelf());
+  EXPECT_FLOAT_EQ(seal->transform->LocalScale().x, 1);
+  EXPECT_FALSE(bars->activeSelf());
+}
+
 TEST_F(Device, ClosesOnNobody) {
   const auto way = world.Spawn("modules/connector", {60, 3.8f, 20});
   const auto door = way->GetComponent<InteractableDevice>();
