@@ -173,7 +173,9 @@ void WayIn::FixedUpdate() {
 }
 
 void WayIn::Leave() {
-  if (!carrying_) FindWay(PlayerCharacter::Instance()->transform->Position());
+  const auto level = LevelManager::Instance();
+  if (carrying_ || !level || !level->timeRunning) return;  // from the base it begins in a moment
+  FindWay(PlayerCharacter::Instance()->transform->Position());
 }
 
 void WayIn::Update() {
