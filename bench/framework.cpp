@@ -13,7 +13,6 @@
 #include "engine/base/Random.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/core/events/GameEvent.h"
 #include "halvorn/util/pools/ObjectPool.h"

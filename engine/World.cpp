@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "engine/base/Random.h"
-#include "engine/base/Text.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 

@@ -10,7 +10,6 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
-#include "engine/scene/Transform.h"
 
 namespace engine {
 

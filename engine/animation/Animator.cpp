@@ -9,7 +9,6 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Suggestion.h"
-#include "engine/scene/Transform.h"
 
 namespace engine {
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/ComputeShader.h"
 
 namespace engine {

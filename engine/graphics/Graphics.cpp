@@ -2,7 +2,6 @@
 
 #include <array>
 
-#include "engine/base/Log.h"
 #include "engine/base/Scratch.h"
 #include "engine/base/Static.h"
 #include "engine/base/Time.h"

@@ -1,6 +1,5 @@
 #include "engine/graphics/Immediate.h"
 
-#include "engine/base/Log.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/surfaces/ComputeShader.h"
 

@@ -1,7 +1,6 @@
 #include "engine/graphics/Renderer.h"
 
 #include "engine/base/Scratch.h"
-#include "engine/base/Static.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/picture/Pipeline.h"

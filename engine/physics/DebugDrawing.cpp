@@ -1,6 +1,5 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Graphics.h"
-#include "engine/physics/Physics.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Transform.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/base/Log.h"
-#include "engine/scene/GameObject.h"
 
 namespace engine {
 

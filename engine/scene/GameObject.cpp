@@ -1,6 +1,5 @@
 #include "engine/scene/GameObject.h"
 
-#include <algorithm>
 #include <utility>
 
 #include "engine/base/Log.h"

@@ -5,7 +5,6 @@
 #include <typeinfo>
 #include <unordered_map>
 
-#include "engine/base/Kind.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Messenger.h"
 #include "engine/scene/Scene.h"

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
-#include <set>
 #include <typeindex>
 #include <unordered_map>
 #include <utility>

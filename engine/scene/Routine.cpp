@@ -3,7 +3,6 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/AsyncOperation.h"
-#include "engine/scene/Frame.h"
 #include "engine/scene/Life.h"
 #include "engine/scene/Messenger.h"
 

@@ -1,6 +1,5 @@
 #include "halvorn/bodies/HeldPhysicsObject.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "engine/base/Time.h"

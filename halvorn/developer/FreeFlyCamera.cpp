@@ -1,7 +1,6 @@
 #include "halvorn/developer/FreeFlyCamera.h"
 
 #include "engine/animation/Animation.h"
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/input/Input.h"

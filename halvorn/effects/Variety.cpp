@@ -1,7 +1,5 @@
 #include "halvorn/effects/Variety.h"
 
-#include <utility>
-
 #include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"

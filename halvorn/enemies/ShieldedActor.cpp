@@ -1,6 +1,5 @@
 #include "halvorn/enemies/ShieldedActor.h"
 
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"

@@ -1,7 +1,6 @@
 #include "halvorn/menus/BuildLabels.h"
 
 #include "engine/scene/Describe.h"
-#include "engine/scene/GameObject.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/platform/texts/Localizer.h"

@@ -7,7 +7,6 @@
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"

@@ -4,7 +4,6 @@
 
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/GameObject.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/world/FlashFeedbackSettings.h"

@@ -37,7 +37,6 @@
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonInputHandler.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/start/PauseController.h"

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/base/Time.h"
-#include "engine/input/InputPlayer.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/NoiseRings.h"
 #include "halvorn/hud/Notices.h"

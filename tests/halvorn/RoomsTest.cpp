@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "engine/base/Application.h"
-#include "halvorn/Engine.h"
 
 namespace halvorn {
 namespace {

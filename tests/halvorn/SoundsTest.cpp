@@ -7,6 +7,7 @@
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundBank.h"
+#include "engine/base/Kind.h"
 #include "engine/scene/Resources.h"
 
 namespace halvorn {

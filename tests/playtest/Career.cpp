@@ -14,7 +14,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
-#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RunMapManager.h"

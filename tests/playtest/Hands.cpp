@@ -6,7 +6,6 @@
 #include "engine/base/Quaternion.h"
 #include "engine/base/Time.h"
 #include "engine/input/InputEvents.h"
-#include "engine/input/InputKit.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 

@@ -10,7 +10,6 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"

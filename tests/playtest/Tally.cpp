@@ -6,7 +6,6 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
-#include "engine/scene/GameObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"

@@ -21,7 +21,6 @@
 #include "halvorn/world/items/AnimatedSwitchable.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/UsablePickup.h"
-#include "tests/halvorn/level/Walk.h"
 #include "tests/playtest/Footpath.h"
 #include "tests/playtest/Surroundings.h"
 

@@ -15,7 +15,6 @@
 #include <variant>
 
 #include "engine/base/Text.h"
-#include "halvorn/Engine.h"
 #include "tests/playtest/Restless.h"
 #include "tests/playtest/Trip.h"
 

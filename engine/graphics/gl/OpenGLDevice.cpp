@@ -5,7 +5,6 @@
 #include <cstring>
 #include <utility>
 
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 
 namespace engine {

@@ -6,7 +6,6 @@
 #include "engine/base/Static.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/PostProcess.h"
-#include "engine/graphics/surfaces/Palette.h"
 
 namespace engine {
 namespace {

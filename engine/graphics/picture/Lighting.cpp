@@ -1,8 +1,6 @@
 #include "engine/graphics/picture/Lighting.h"
 
-#include <algorithm>
 #include <cmath>
-#include <map>
 
 #include "engine/base/Scratch.h"
 #include "engine/base/Sort.h"

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <limits>
 
-#include "engine/base/Static.h"
 #include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"

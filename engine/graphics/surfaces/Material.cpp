@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "engine/base/Text.h"
 #include "engine/graphics/Immediate.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"

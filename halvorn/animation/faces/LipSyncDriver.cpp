@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/Microphone.h"

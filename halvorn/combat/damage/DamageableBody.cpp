@@ -8,7 +8,6 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
-#include "engine/graphics/surfaces/Material.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/springs/SpringBoneChain.h"

@@ -4,7 +4,6 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/start/GameBootstrap.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"

@@ -6,7 +6,6 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
-#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"

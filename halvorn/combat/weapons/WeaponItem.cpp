@@ -5,7 +5,6 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
-#include "engine/graphics/surfaces/Material.h"
 #include "engine/physics/Collider.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"

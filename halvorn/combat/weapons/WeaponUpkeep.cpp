@@ -1,7 +1,6 @@
 // The trigger, and what goes on in a weapon between its shots.
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
-#include "engine/input/InputPlayer.h"
 #include "engine/physics/Collider.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/gadgets/CloakField.h"

@@ -1,7 +1,5 @@
 #include "halvorn/developer/motion/DemoInput.h"
 
-#include <utility>
-
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Gizmos.h"

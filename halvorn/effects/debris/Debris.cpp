@@ -15,7 +15,6 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
-#include "halvorn/Layers.h"
 #include "halvorn/effects/pools/EffectPool.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/Looks.h"

@@ -1,6 +1,5 @@
 #include "halvorn/effects/movers/Followers.h"
 
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"

@@ -10,7 +10,6 @@
 #include "engine/input/Input.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
-#include "engine/ui/Gui.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
 #include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/platform/input/InputManager.h"

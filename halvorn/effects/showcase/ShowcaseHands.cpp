@@ -1,7 +1,6 @@
 #include "halvorn/effects/showcase/ShowcaseHands.h"
 
 #include "engine/base/Language.h"
-#include "engine/base/Text.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
 #include "engine/ui/Gui.h"

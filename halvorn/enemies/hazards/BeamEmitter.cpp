@@ -5,7 +5,6 @@
 
 #include "engine/audio/AudioListener.h"
 #include "engine/audio/AudioSource.h"
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"

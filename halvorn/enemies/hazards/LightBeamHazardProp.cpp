@@ -1,7 +1,6 @@
 #include "halvorn/enemies/hazards/LightBeamHazardProp.h"
 
 #include "engine/animation/Animator.h"
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"

@@ -21,7 +21,6 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
-#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"

@@ -4,7 +4,6 @@
 
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/GameObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"

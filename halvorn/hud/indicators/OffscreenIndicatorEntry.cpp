@@ -14,7 +14,6 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/GameObject.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"

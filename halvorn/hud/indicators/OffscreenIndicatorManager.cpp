@@ -8,7 +8,6 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Frame.h"
 #include "engine/ui/Canvas.h"

@@ -5,7 +5,6 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"

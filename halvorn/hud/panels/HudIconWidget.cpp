@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/GameObject.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/platform/saves/SaveManager.h"

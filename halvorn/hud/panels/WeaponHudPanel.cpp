@@ -5,7 +5,6 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
-#include "engine/services/Localization.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"

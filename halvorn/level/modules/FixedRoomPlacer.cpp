@@ -2,7 +2,6 @@
 
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"

@@ -5,7 +5,6 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Sort.h"
-#include "engine/base/Text.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"

@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "engine/base/Log.h"
-#include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Texture.h"

@@ -2,7 +2,6 @@
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"

@@ -14,7 +14,6 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
-#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"

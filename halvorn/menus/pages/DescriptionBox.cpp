@@ -1,7 +1,6 @@
 #include "halvorn/menus/pages/DescriptionBox.h"
 
 #include "engine/base/Language.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"

@@ -3,6 +3,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"

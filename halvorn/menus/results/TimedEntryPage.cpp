@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/base/Language.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"

@@ -1,7 +1,5 @@
 #include "halvorn/menus/results/WorldToScreenMapper.h"
 
-#include <algorithm>
-
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"

@@ -5,7 +5,6 @@
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"

@@ -1,7 +1,5 @@
 #include "halvorn/menus/shop/SortedEntryRow.h"
 
-#include <algorithm>
-
 #include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"

@@ -3,7 +3,6 @@
 #include "engine/animation/Animator.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/platform/sound/SoundEventManager.h"

@@ -10,7 +10,6 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
-#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/world/items/ItemDisplayStand.h"

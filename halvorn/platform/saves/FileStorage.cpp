@@ -4,7 +4,6 @@
 #include <cmath>
 #include <filesystem>
 #include <memory>
-#include <stdexcept>
 
 #include "engine/base/Application.h"
 #include "engine/base/File.h"

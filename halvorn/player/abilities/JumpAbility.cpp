@@ -1,9 +1,6 @@
 #include "halvorn/player/abilities/JumpAbility.h"
 
-#include <algorithm>
-
 #include "engine/animation/AnimationClip.h"
-#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/core/InputService.h"
 #include "halvorn/platform/input/InputManager.h"

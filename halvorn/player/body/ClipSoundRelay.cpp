@@ -1,7 +1,6 @@
 #include "halvorn/player/body/ClipSoundRelay.h"
 
 #include "engine/audio/AudioClip.h"
-#include "engine/audio/AudioSource.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/triggers/RandomPitchAudio.h"
 #include "halvorn/platform/GameSettings.h"

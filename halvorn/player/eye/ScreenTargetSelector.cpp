@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/base/Tracked.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {

@@ -4,7 +4,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
-#include "engine/physics/CharacterController.h"
 #include "engine/physics/Collision.h"
 #include "engine/physics/Rigidbody.h"
 #include "halvorn/player/PlayerEventHub.h"

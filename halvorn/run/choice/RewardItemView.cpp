@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/base/Time.h"
-#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "engine/ui/Canvas.h"

@@ -7,7 +7,6 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
-#include "engine/base/Time.h"
 #include "engine/graphics/FirstSights.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"

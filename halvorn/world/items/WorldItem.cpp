@@ -10,7 +10,6 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
-#include "engine/ui/Label.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"

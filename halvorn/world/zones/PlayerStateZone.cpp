@@ -4,7 +4,6 @@
 
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"

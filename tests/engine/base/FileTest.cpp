@@ -13,6 +13,7 @@
 
 #include "engine/base/Application.h"
 #include "engine/base/Static.h"
+#include "engine/base/Text.h"
 #include "engine/services/Gzip.h"
 
 namespace {

@@ -3,7 +3,6 @@
 #include "engine/base/Color.h"
 #include "engine/base/Curve.h"
 #include "engine/base/Matrix4x4.h"
-#include "engine/base/Random.h"
 #include "engine/base/Shapes.h"
 #include "engine/scene/Json.h"
 

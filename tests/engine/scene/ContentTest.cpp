@@ -7,7 +7,6 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/Layers.h"
 #include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"

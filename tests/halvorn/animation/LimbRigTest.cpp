@@ -4,7 +4,6 @@
 
 #include "engine/World.h"
 #include "engine/physics/Joint.h"
-#include "engine/physics/Rigidbody.h"
 #include "halvorn/animation/limbs/LimbRigs.h"
 
 namespace halvorn {

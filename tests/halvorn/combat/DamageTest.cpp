@@ -4,7 +4,6 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Collider.h"
-#include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageEventSettings.h"
 #include "halvorn/combat/damage/DamageFactorSource.h"
 #include "halvorn/combat/damage/DamageableBody.h"

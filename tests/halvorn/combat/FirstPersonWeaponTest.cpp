@@ -1,6 +1,7 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
 
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"

@@ -8,7 +8,6 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
 #include "halvorn/level/rooms/Room.h"
-#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/combat/ShootingRange.h"

@@ -8,7 +8,6 @@
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
-#include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/Room.h"

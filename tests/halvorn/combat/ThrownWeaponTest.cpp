@@ -4,7 +4,9 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/projectiles/AttachedPushForce.h"
 #include "halvorn/combat/projectiles/GrappleHook.h"
+#include "halvorn/combat/projectiles/ProjectileParts.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 

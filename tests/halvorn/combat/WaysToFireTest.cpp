@@ -13,7 +13,6 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
-#include "halvorn/core/LayerUtility.h"
 #include "halvorn/effects/PooledParticleDespawner.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveFiles.h"

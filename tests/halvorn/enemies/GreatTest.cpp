@@ -16,6 +16,7 @@
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
 #include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/great/EnemyArena.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/great/EnemyPart.h"

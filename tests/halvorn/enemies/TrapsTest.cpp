@@ -8,6 +8,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/projectiles/AreaEffect.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/hazards/SpinningBeamRotor.h"
 #include "halvorn/enemies/spawners/ScatterSpawner.h"

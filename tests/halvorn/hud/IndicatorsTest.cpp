@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "engine/graphics/Camera.h"
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Screen.h"
 #include "engine/ui/Canvas.h"

@@ -1,11 +1,11 @@
 #include <cmath>
-#include <numeric>
 
 #include "engine/base/Text.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Json.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/lighting/film/BlurEffects.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/lighting/film/ContrastEffects.h"

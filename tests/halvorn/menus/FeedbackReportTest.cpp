@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
-#include "engine/scene/Json.h"
 #include "halvorn/menus/FeedbackReportFiller.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"

@@ -5,7 +5,6 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
-#include "engine/ui/EventSystem.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"

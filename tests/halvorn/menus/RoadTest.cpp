@@ -12,7 +12,6 @@
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/picture/PostProcess.h"
-#include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"

@@ -15,7 +15,6 @@
 #include "engine/base/File.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/surfaces/Palette.h"
-#include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Frame.h"

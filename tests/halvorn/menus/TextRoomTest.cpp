@@ -6,7 +6,6 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/scene/Resources.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Layout.h"

@@ -3,7 +3,6 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
-#include "engine/scene/SceneManager.h"
 #include "engine/services/Localization.h"
 #include "engine/ui/Label.h"
 #include "halvorn/platform/CheatCommands.h"

@@ -5,6 +5,7 @@
 #include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/picture/Environment.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"

@@ -7,7 +7,6 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
-#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 namespace {

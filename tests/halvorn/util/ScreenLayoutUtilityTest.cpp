@@ -5,7 +5,6 @@
 #include "engine/World.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
-#include "engine/scene/Transform.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/util/MainCameraHolder.h"
 

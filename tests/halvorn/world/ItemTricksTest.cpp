@@ -1,4 +1,3 @@
-#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"

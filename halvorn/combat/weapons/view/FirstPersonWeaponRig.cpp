@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/audio/AudioClip.h"
-#include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"

@@ -4,7 +4,6 @@
 
 #include "engine/World.h"
 #include "engine/base/Log.h"
-#include "engine/scene/Transform.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
 #include "halvorn/util/scenery/ConstantRotator.h"
 

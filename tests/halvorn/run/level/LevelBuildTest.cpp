@@ -11,7 +11,6 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/physics/CharacterController.h"
-#include "engine/physics/Collider.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
