@@ -31,11 +31,12 @@ void HudTextLabel::Translate() {
     shownText_ = Format(shownText_, BindingGlyph::NameOf(button));
   }
   Write();
-  visibleCount_ = text->CharacterCount() - (enabled() ? kDots : 0);
+  visibleCount_ = text->CharacterCount() - (enabled() && action_.empty() ? kDots : 0);
   text->maxVisibleCharacters = visibleCount_;
 }
 
 void HudTextLabel::Update() {
+  if (!action_.empty()) return Translate();  // he may take up a controller
   timer_ += Time::unscaledDeltaTime;
   if (timer_ <= stepInterval) return;
   timer_ -= stepInterval;
@@ -66,7 +67,7 @@ void HudTextLabel::ShowEntry(std::string_view term, bool animate, std::string_vi
   action_ = action;
   dots_ = animate ? "..." : "";
   Show();
-  SetEnabled(animate);
+  SetEnabled(animate || !action_.empty());
   Translate();
   timer_ = 0;
 }

@@ -24,8 +24,8 @@ class HudTextLabel : public Behaviour {
   void Show();
   void Hide();
   void ShowStored() { Show(); }
-  /// Another one; dots are added if it is animated. In the place of {0} stands the button of
-  /// `action`.
+  /// Another one; dots are added if it is animated. Instead it may name the button of `action` in
+  /// the place of {0}, on whatever he plays with.
   void ShowEntry(std::string_view term, bool animate, std::string_view action = {});
 
  protected:

@@ -4,6 +4,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/InputKit.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -326,6 +327,17 @@ TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
   EXPECT_EQ(hand.hudPanel->valueText->text, "Bereit");
   EXPECT_EQ(line->text->text, "EINGABE halten: schneller da");
   Localizer::SetLanguage("English");
+}
+
+TEST_F(Hud, NamesTheButtonOfWhateverHeHoldsByNow) {
+  const auto line = world.Create<HudTextLabel>();
+  line->text = line->gameObject->AddComponent<Label>();
+  world.Step();
+  line->ShowEntry("Hold {0} to get there sooner", false, "Confirm");
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "X")->id, 1);
+  world.Run(0.1f);
+  EXPECT_EQ(line->text->text, "Hold A to get there sooner");
 }
 
 TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
