@@ -14,6 +14,7 @@
 #include "halvorn/menus/pages/OverviewEntries.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -300,8 +301,11 @@ void GridScreenBuilder::LateUpdate() {
   if (!hud || !hud->pausePage.IsCurrent() || descriptionBox->target) return;
   if (!column->gameObject->activeSelf()) return;  // there is nothing but the map
   using enum InputActionId;
-  for (const InputActionId way : {ListDown, ListLeft, ListRight, ListUp})
-    if (InputManager::GetWayDown(way)) return descriptionBox->SetTarget(summaryRow);
+  for (const InputActionId way : {ListDown, ListLeft, ListRight, ListUp}) {
+    if (!InputManager::GetWayDown(way)) continue;
+    descriptionBox->SetTarget(summaryRow);
+    return SoundLibrary::PlayMenuStep();
+  }
 }
 
 // ---- What is told of the lines -----------------------------------------------------------------
