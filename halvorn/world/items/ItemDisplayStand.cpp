@@ -17,6 +17,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -164,6 +165,7 @@ void ItemDisplayStand::Use() {
   if (used) return;
   HidePrompt();
   if (const auto item = GetShownItem()) {
+    SoundLibrary::PlayPickUp(gameObject);
     HudManager::Instance()->itemInfoPanel->ShowItem(item, 1, {});
     if (const auto inventory = RunInventory::Instance())
       inventory->IncrementCounter(weapon               ? FindKind::Weapon

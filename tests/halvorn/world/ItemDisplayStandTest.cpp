@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
@@ -70,8 +73,12 @@ TEST_F(ItemStand, GivesItsItemOnce) {
   stand->colourRenderer = ring;
   stand->usedColour = Color::Red;
   stand->ShowItem(Weapon());
+  world.Create<SoundEventManager>();
+  world.Create<SoundLibrary>();
+  const SoundCapture sounds;
   stand->Use();
   EXPECT_TRUE(stand->used);
+  EXPECT_EQ(sounds.Events().at(0), "Pick_Up");
   float size = 1, leap = 0;
   for (int frame = 0; frame < 20 && glow->activeSelf(); ++frame) {
     const float last = std::exchange(size, glow->transform->LocalScale().x);
