@@ -66,7 +66,8 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   cooldownEndTime = Time::time + settings.alertCooldown;
   alertEndTime = Time::time + settings.alertDuration;
 
-  ShowNotice(Localizer::Translate("Alarm! Ways are closing", kHudTexts));
+  ShowNotice(Localizer::Translate("Alarm! Ways are closing", kHudTexts), kNoticeTime,
+             [self = Ref(this)] { return self && self->HasAlertTime(); });
   SoundLibrary::PlayLevelCue(gameObject);
   player->SpawnLinkedObject(kNoise);
   for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))
