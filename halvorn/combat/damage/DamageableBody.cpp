@@ -218,7 +218,12 @@ void DamageableBody::BreakUp(const WeaponItem* weapon) {
   for (GameObject& object : Alive(hideOnBreak)) object.SetActive(false);
   SpawnPieces();
 
-  if (destroyRootOnBreak) Destroy(destroyRoot_ ? destroyRoot_->gameObject : nullptr);
+  if (destroyRootOnBreak && destroyRoot_) {
+    // It is there until the frame ends, and in a long one its pieces would bounce off it.
+    for (const auto& touch : destroyRoot_->GetComponentsInChildren<Collider>())
+      touch->SetEnabled(false);
+    Destroy(destroyRoot_->gameObject);
+  }
   if (deactivateOnBreak) gameObject->SetActive(false);
   DestroyAttachments();
 }

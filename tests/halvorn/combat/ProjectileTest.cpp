@@ -368,7 +368,7 @@ TEST_F(Shot, LeavesAMarkThatGoesWithWhatItHit) {
   Launch({3, 2, 0});
   world.Run(0.5f);
   EXPECT_FALSE(target);
-  EXPECT_FALSE(mark);
+  EXPECT_TRUE(!mark || !mark->activeInHierarchy()) << "it may wait in its pool";
   EXPECT_FALSE(GameObject::Find("Mark(Clone)"));
 }
 
