@@ -20,7 +20,7 @@ DESCRIBE(LipSyncDriver,
                 lipSyncActive, mode, jawSensitivity, jawSmoothing, visemeSensitivity, blendFactor,
                 accuracyLevel, framesPerAnalysis, compensateAttenuation, voiceType, jawBone,
                 jawAxis, jawOffsetAngles, faceTemplate, listener))
-DESCRIBE(MicrophoneCapture, FIELDS(source), NEEDS(AudioSource))
+DESCRIBE(MicrophoneCapture, FIELDS(source), CALLS(Toggle), NEEDS(AudioSource))
 
 /// What counts as loud: from 500 for an ear of 0 down to 1 for one of 1.
 static float NormOf(float sensitivity) { return 500 * std::exp(-6.111f * sensitivity); }
@@ -144,6 +144,12 @@ void LipSyncDriver::ApplyBlendShapes() {
 }
 
 // ---- A voice from outside ----------------------------------------------------------------------
+
+void MicrophoneCapture::Toggle() {
+  const bool isHeard = source && source->isPlaying();
+  SetEnabled(false);
+  SetEnabled(!isHeard);
+}
 
 void MicrophoneCapture::OnEnable() {
   source = GetComponent<AudioSource>();

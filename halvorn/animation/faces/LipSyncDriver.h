@@ -87,6 +87,9 @@ class MicrophoneCapture : public Behaviour {
  public:
   Ref<AudioSource> source;
 
+  /// Falls silent; or tries again, as he may have plugged one in only now.
+  void Toggle();
+
  protected:
   void OnEnable() override;
   void OnDisable() override;
