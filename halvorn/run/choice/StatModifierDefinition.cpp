@@ -49,10 +49,12 @@ float StatModifierDefinition::StartingAmmo() const {
   return std::ceil(static_cast<float>(startingCharges) * factor);
 }
 
+/// That one takes away of anything: nothing could give all of it back.
+constexpr float kMost = 0.95f;
+
 /// Of a time, spread or noise that is saved. A second one adds as much speed as the first did: four
 /// times a quarter would be all of it.
 static void AddShare(float& sum, float share, float amount) {
-  constexpr float kMost = 0.95f;
   const float gain = 1 / (1 - std::min(share, kMost)) - 1;
   sum = 1 - 1 / (1 / (1 - sum) + amount * gain);
 }
@@ -63,7 +65,8 @@ void StatModifierDefinition::Change(int sign) const {
   const auto amount = static_cast<float>(sign);
   StunnableBody& body = *player->body;
   body.damageFactor += amount * damageBonus;
-  body.pushFactor *= std::pow(1 + pushBonus, amount);  // or four Hens would draw him to the shot
+  // A sum would let four Hens draw him to the shot.
+  body.pushFactor *= std::pow(1 + std::max(pushBonus, -kMost), amount);
   AddShare(body.fireRateBonus, fireRateBonus, amount);
   AddShare(body.accuracyBonus, accuracyBonus, amount);
   if (shieldsFromBlasts) body.firstCounter += sign;

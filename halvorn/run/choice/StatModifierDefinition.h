@@ -17,7 +17,7 @@ class StatModifierDefinition : public ContentDefinition {
   // What that does to the player. Each is added to his own value; shares of his fire's pauses,
   // spread and noise never add up to all of it.
   float damageBonus = 0;     ///< 1 doubles what his shots do
-  float pushBonus = 0;       ///< of how far shots push him; below 0 less, above -1
+  float pushBonus = 0;       ///< of how far shots push him; below 0 less
   float fireRateBonus = 0;   ///< 0 to 1
   float accuracyBonus = 0;   ///< 0 to 1
   float revealBonus = 0;     ///< how far around him the map uncovers itself; 1 doubles it

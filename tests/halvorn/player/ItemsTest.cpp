@@ -83,6 +83,10 @@ TEST_F(Items, NeverSaveAllOfSomethingHoweverManyHeCarries) {
   for (int i = 0; i < 6; ++i) player->RemoveCarriedItem(gadget);
   EXPECT_NEAR(player->body->fireRateBonus, before, 0.001f);
   EXPECT_NEAR(player->body->pushFactor, pushBefore, 0.001f);
+  gadget->pushBonus = -1;
+  player->AcquireItem(gadget);
+  player->RemoveCarriedItem(gadget);
+  EXPECT_NEAR(player->body->pushFactor, pushBefore, 0.001f);
 }
 
 TEST_F(Items, KeepTheRoomsAwakeBehindDoorsThatHeUses) {
