@@ -225,10 +225,13 @@ bool WanderingCreature::Circle(Vector3 way) {
 
 /// Whether its body would strike nothing on its way to him from so far aside.
 bool WanderingCreature::IsFree(Vector3 way, Vector3 aside) const {
-  constexpr float kBody = 0.6f, kReach = 2;  // metres
-  const Vector3 leap = SpatialMath::Flatten(way) - aside;
-  return !ground_.FindWall(eye->Position() + aside,
-                           Vector3::MoveTowards(leap, Vector3::Zero, kReach), kBody);
+  constexpr float kBody = 0.6f;  // metres
+  const Vector3 from = eye->Position() + aside;
+  const Vector3 leap =
+      Vector3::MoveTowards(SpatialMath::Flatten(way) - aside, Vector3::Zero, hasBounced_ ? 1 : 2);
+  if (!hasBounced_) return !ground_.FindWall(from, leap, kBody);
+  // What it has struck was no stairs.
+  return !Physics::SphereCast(from, kBody, leap.Normalized(), leap.Magnitude(), kSolidLayers);
 }
 
 /// Beside what its body would strike on its way to whoever takes cover there. False when it can't,

@@ -117,7 +117,7 @@ class WanderingCreature : public StunPart {
   float windsAt_ = 0;                       ///< game time; when it is heard again before it leaps
   float restUntil_ = 0;                     ///< game time
   bool backsOff_ = false;
-  bool hasBounced_ = false;  ///< in this leap
+  bool hasBounced_ = false;  ///< in its last leap
   bool leapsShort_ = false;
   float leapSpeed_ = 0;
   bool climbs_ = false;  ///< it rises to an edge

@@ -165,6 +165,15 @@ TEST_F(Runner, GoesRoundAWallThatIsTooHighToWhereItGetsUp) {
   EXPECT_LT(Until([&] { return IsHurt(); }, 120), 120);
 }
 
+/// It took what stood between them for stairs, and leapt at that for as long as he stayed there.
+TEST_F(Runner, GoesRoundWhatItHasStruckOnItsWayToHim) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  world.Spawn("modules/anchor/anchor", {0, 20, 0});
+  player->motor->SetPosition({15, 0.1f, -15});
+  Meet("enemies/runner/runner", {0, 0.5f, -21})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 12);
+}
+
 /// It stood below him for good: flights began between two of its places, a last step was too high,
 /// or it gave up in large halls.
 TEST_F(Runner, KnowsTheWayUpToEachGallery) {
