@@ -61,8 +61,7 @@ Ref<GameObject> TargetTracker::CurrentTarget() const {
 
 void TargetTracker::SetTarget(Ref<StunnableBody> source) {
   if (!enabled() || roomScan || !source) return;
-  if (source->isPlayerBody && LevelAlertManager::IsPlayerSafe()) return;
-  if (LevelManager::IsLevelOver()) return;  // each of his steps would startle who is left
+  if (LevelAlertManager::IsPlayerSafe()) return;  // it would lose it at once, with a cry each time
   target = source->GetVisualRoot()->gameObject;
   unseenTime_ = 0;
 }

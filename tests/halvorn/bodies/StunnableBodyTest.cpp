@@ -12,6 +12,7 @@
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
@@ -211,6 +212,11 @@ TEST_F(StunnableBodyTest, IsHeardWithinARadius) {
   StunnableBody::AlertActorsWithin(body, 10);
   EXPECT_EQ(near->target, body->gameObject);
   EXPECT_FALSE(edge->target);
+  const auto alerts = world.Create<LevelAlertManager>();
+  alerts->playerSafe = true;
+  StunnableBody::AlertActorsWithin(body, 11);
+  EXPECT_FALSE(edge->target) << "it would forget it at once, and cry out again and again";
+  alerts->playerSafe = false;
   level->levelCleared = true;
   StunnableBody::AlertActorsWithin(body, 11);
   EXPECT_FALSE(edge->target) << "there is nothing left to fight for";
