@@ -317,6 +317,7 @@ void WeaponController::UpdateSpread() {
 // ---- Between shots -----------------------------------------------------------------------------
 
 void WeaponController::FixedUpdate() {
+  if (isPlayer_ && PlayerCharacter::Instance()->IsDead()) return;  // nothing gets ready any more
   if (!IsWeaponMode()) {
     TakeBackFallenGadget();
     return RechargeGadget();

@@ -9,6 +9,7 @@
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/run/level/LevelManager.h"
 
 namespace halvorn {
 
@@ -29,7 +30,7 @@ Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, float seconds)
   for (float whole = seconds, told = 0; seconds > 0; seconds -= Time::deltaTime) {
     if (const float left = std::ceil(seconds); std::exchange(told, left) != left) {
       panel->SetLabelText(Text(left, " s"));
-      if (left <= kLast) SoundEventManager::PostEvent("Gadget_Fades");
+      if (left <= kLast && LevelManager::CanAct()) SoundEventManager::PostEvent("Gadget_Fades");
     }
     panel->SetProgress(seconds / whole);
     co_await NextFrame();

@@ -148,6 +148,12 @@ TEST_F(Gadget, ComesBackByItself) {
   player = world.Spawn("player/player")->GetComponent<PlayerCharacter>();
   world.Run(11);
   EXPECT_EQ(player->body->damageFactor, usual) << "it was another's";
+
+  WeaponController& last = Take("gadgets/wasp");
+  Use();
+  player->damageHandler->TakeDamageDirect(100);
+  world.Run(60);
+  EXPECT_LT(last.ammo, 0.1f) << "he would hear it get ready after his death";
 }
 
 static Routine Strike(Ref<PlayerCharacter> player) {
