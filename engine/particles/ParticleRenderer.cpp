@@ -11,7 +11,8 @@
 namespace engine {
 
 ENUM(ParticleRenderMode, Billboard, Stretch, Mesh)
-DESCRIBE(ParticleRenderer, FIELDS(renderMode, lengthScale, velocityScale, mesh, mostPerMetre),
+DESCRIBE(ParticleRenderer,
+         FIELDS(renderMode, lengthScale, velocityScale, mesh, mostPerMetre, facesEye),
          NEEDS(ParticleSystem))
 
 ParticleRenderer::ParticleRenderer() : drawn_(std::make_unique<Mesh>()) {
@@ -159,7 +160,8 @@ void ParticleRenderer::DrawMeshes(const ParticleSystem& system, Vector3 eye) {
     const auto part = [&](int shift) {
       return static_cast<float>(particle.randomSeed >> shift & 255) / 127.5f - 1;
     };
-    const auto turn = Quaternion::AngleAxis(particle.rotation, {part(0), part(8), part(16)});
+    auto turn = Quaternion::AngleAxis(particle.rotation, {part(0), part(8), part(16)});
+    if (facesEye) turn = Quaternion::LookRotation(middle - eye) * turn;
     const Vector3 right = turn * Vector3::Right, up = turn * Vector3::Up,
                   forward = turn * Vector3::Forward;
     const auto turned = [&](Vector3 way) { return right * way.x + up * way.y + forward * way.z; };

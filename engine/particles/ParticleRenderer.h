@@ -22,6 +22,7 @@ class ParticleRenderer : public Renderer {
   float velocityScale = 0.05f;  ///< Stretch: metres longer for each metre a second
   Ref<Mesh> mesh;
   float mostPerMetre = 0;  ///< Mesh: no larger for each metre from the eye; 0 for no limit
+  bool facesEye = false;   ///< Mesh: as a ring must, or it is a line from the side
 
   Bounds localBounds() const override;
   void Prepare(const Camera& camera) override;

@@ -240,6 +240,24 @@ TEST_F(Particles, AreDrawnWhereTheyAreInTheirPresentSizeAndColour) {
   world.Step();
 }
 
+TEST_F(Particles, TurnTheFrontOfTheirMeshToTheEyeWhenTheyAreMeantTo) {
+  const auto system = Make();
+  system->Emit(1);
+  const auto renderer = system->gameObject->AddComponent<ParticleRenderer>();
+  renderer->renderMode = ParticleRenderMode::Mesh;
+  renderer->mesh = new Mesh;
+  renderer->mesh->vertices = {{-0.5f, 0, 0}, {0.5f, 0, 0}};  // as wide as it gets from the front
+  const auto camera = world.Create<Camera>({10, 0, 0});
+  const auto width = [&] {
+    renderer->Prepare(*camera);
+    const auto& ends = renderer->DrawnMesh()->vertices;
+    return std::abs(ends[1].z - ends[0].z);
+  };
+  EXPECT_NEAR(width(), 0, 0.01f);
+  renderer->facesEye = true;
+  EXPECT_NEAR(width(), 1, 0.01f);
+}
+
 TEST_F(Particles, ReadFromDataAsOneWouldWriteThem) {
   const auto system = Make();
   ReadJsonText(R"({ "main": { "startSize": [0.1, 0.3], "startSpeed": 4,
