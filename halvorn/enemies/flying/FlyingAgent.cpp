@@ -218,9 +218,13 @@ void FlyingAgent::FindPath(Vector3 destination) {
       return !IsPathBlocked(place, node.transform->Position());
     });
   };
+  const Vector3 here = transform->Position();
   auto last = nearest(destination);
-  if (!last) last = NodePath::Nearest(destination, kNodeRadius);  // he hides, but not from near by
-  path = NodePath::Find(nearest(transform->Position()), last, true);
+  if (!last)  // he hides, but not from near by, and not from where it has looked
+    last = NodePath::Nearest(destination, kNodeRadius, [&](const NavNode& node) {
+      return IsPathBlocked(here, node.transform->Position());
+    });
+  path = NodePath::Find(nearest(here), last, true);
 }
 
 /// What is loose doesn't count: it may be gone when one gets there.
@@ -256,7 +260,10 @@ Vector3 FlyingAgent::GoRound(Vector3 way, bool onPath) {
   const auto own = transform->Root();
   const auto target = TrackerTarget();
   const auto others = target ? target->transform->Root() : nullptr;
-  for (const RaycastHit& hit : Physics::RaycastAll(position, way, probeDistance, seen)) {
+  float reach = probeDistance;
+  if (onPath && !path.empty())  // some nodes lie before a wall
+    reach = std::min(reach, Vector3::Distance(position, path.front()->transform->Position()));
+  for (const RaycastHit& hit : Physics::RaycastAll(position, way, reach, seen)) {
     const auto root = hit.collider->transform->Root();
     if (root == own || root == others) continue;
     Vector3 point = hit.point + hit.normal * probeDistance;

@@ -435,6 +435,17 @@ TEST_F(Machines, ADartLooksForWhomNoNodeSees) {
   EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 6);
 }
 
+/// It held off from the wall, and hung there.
+TEST_F(Machines, ADartGetsToANodeBeforeAWall) {
+  world.Create<SpatialGridRegistry>();
+  world.Create<NavNode>(Vector3(12, 3, 17.4f));  // from where one sees past the end of the other
+  Box({6, 5, -6}, {1, 10, 26.8f});
+  Box({12, 5, 18.5f}, {12, 10, 1});
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {12, 3, 0});
+  dart->GetComponent<TargetTracker>()->SetTarget(player->body);
+  EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 6);
+}
+
 /// Shots went through the upper third of a Runner and through its sides, past a Lantern as it
 /// drifted, through the halves of a Lid while it is open, and through feet, legs and arms.
 TEST_F(Machines, AreHitWhereTheyAreSeen) {
