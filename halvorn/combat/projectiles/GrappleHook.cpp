@@ -71,10 +71,13 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
 }
 
 Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way) {
-  if (!(1 << held.gameObject->layer & kFirmLayers) || normal.y >= 0.5f) return {};
+  if (!(1 << held.gameObject->layer & kFirmLayers)) return {};
   constexpr float kAbove = 1.85f, kFree = 1, kReach = 4, kBehind = 0.3f;  // metres
   const Vector3 out = SpatialMath::Flatten(normal).Normalized();
   const Vector3 back = -SpatialMath::Flatten(way).Normalized();
+  const Vector3 fore = place + back * 0.5f + Vector3::Up * 0.5f;
+  // The very rim looks up, too, but ends there.
+  if (normal.y >= 0.5f && Physics::Raycast(fore, Vector3::Down, 1.5f, kFirmLayers)) return {};
   // From a wall, or the bevel below an edge.
   Vector3 before = back * 1.5f;
   before += out * std::max(0.f, 0.8f - Vector3::Dot(before, out));
@@ -131,7 +134,7 @@ void GrappleHook::FixedUpdate() {
   const float distance = way.Magnitude();
   if (attached_ && distance < releaseDistance) SwingOver(overEdge_);
   if (MustLetGo(distance)) return Release();
-  if (attached_) return Pull(way.Normalized());
+  if (attached_) return Pull(way);
   if (distance <= reach_) return;
   Log::Info("The hook holds on to the air", this);
   Attach();
@@ -141,13 +144,26 @@ void GrappleHook::Pull(Vector3 way) const {
   const auto player = PlayerCharacter::Instance();
   if (!player || player->body != controller_->ownerBody || Time::timeScale == 0) return;
   SetFallFloor(-std::fabs(fallFloor));  // in each step, as another hook may just have let go
-  PullPlayer(*player, way * pullStrength, overEdge_ != Vector3::Zero);
+  PullPlayer(*player, way, pullStrength, overEdge_ != Vector3::Zero);
 }
 
-void GrappleHook::PullPlayer(PlayerCharacter& player, Vector3 pull, bool goesOverEdge) {
+/// Where it flew over the edge of a gallery, he would hang below that.
+static Vector3 OverEdgeInWay(Vector3 from, Vector3 way) {
+  constexpr float kRadius = 0.3f, kBefore = 1;  // metres
+  const auto edge = Physics::SphereCast(from, kRadius, way, way.Magnitude() - kBefore, kFirmLayers);
+  if (!edge) return way;
+  const Vector3 over = GrappleHook::OverEdge(*edge.collider, edge.point, edge.normal, way);
+  return over == Vector3::Zero ? way : edge.point + over - from;
+}
+
+void GrappleHook::PullPlayer(PlayerCharacter& player, Vector3 way, float strength,
+                             bool goesOverEdge) {
   constexpr float kLift = 0.1f;       // metres per step of 1/60 s
   constexpr float kDownwards = 0.3f;  // of the pull: there the floor is in his way
   constexpr float kBrake = 0.2f;      // in each step, of what he is too fast ahead
+  const Vector3 over = OverEdgeInWay(player.body->GetCentre()->Position(), way);
+  const Vector3 pull = over.Normalized() * strength;
+  goesOverEdge |= over != way;
   if (player.motor->Grounded() && pull.y > -kDownwards * pull.Magnitude())
     player.SetThrottleLift(kLift);
   Vector3 throttle = player.hub->MotorThrottle.Get() + pull;

@@ -34,7 +34,7 @@ class GrappleHook : public Behaviour {
 
   /// Adds to his speed, and plucks him off the floor, which would only let him be dragged along.
   /// On his way over an edge his legs may not take him below it.
-  static void PullPlayer(PlayerCharacter& player, Vector3 pull, bool goesOverEdge);
+  static void PullPlayer(PlayerCharacter& player, Vector3 way, float strength, bool goesOverEdge);
   /// Once he is up before the edge: lands him behind it, whether his legs help or would take him
   /// on.
   static void SwingOver(Vector3 overEdge);

@@ -178,7 +178,7 @@ void ReturningThrownWeapon::FixedUpdate() {
   float pull = weapon.grapplePull;
   if (distance < weapon.grappleEaseDistance)
     pull *= std::sin(distance * Mathf::kPi / (2 * weapon.grappleEaseDistance));
-  GrappleHook::PullPlayer(*player, way.Normalized() * pull, overEdge_ != Vector3::Zero);
+  GrappleHook::PullPlayer(*player, way, pull, overEdge_ != Vector3::Zero);
 }
 
 // ---- Back --------------------------------------------------------------------------------------

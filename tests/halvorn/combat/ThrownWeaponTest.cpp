@@ -273,6 +273,22 @@ TEST_F(ThrownWeapon, SetsHimDownBehindAnEdge) {
   }
 }
 
+/// He hung below the gallery, and fell from there.
+TEST_F(ThrownWeapon, PullsHimOverAnEdgeToWhatIsBehindIt) {
+  Box({0, 7.75f, 20}, {60, 0.5f, 10});
+  Box({0, 20, 24}, {60, 40, 1});
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    Take(weapon);
+    for (const float height : {8.05f, 8.4f, 9.f}) {
+      player->motor->SetPosition({0, 0, 5});
+      Aim({0, height, 15});
+      Fire(2.5f);
+      EXPECT_GT(Position().y, 7.9f) << weapon << " " << height;
+      world.Run(3);
+    }
+  }
+}
+
 /// As if it had an edge, he flew up past the hook.
 TEST_F(ThrownWeapon, PullsHimStraightToAPlainWall) {
   Box({0, 10, 15}, {30, 20, 1});
