@@ -108,7 +108,7 @@ void HudPopup::Title() {
 void HudPopup::Update() {
   if (Time::timeScale == 0) return;
   if (item_ && Time::time > first.lastHit + itemTimeout) Forget();
-  LevelManager::IsLevelOver() ? Forget() : TakeUpFight();
+  LevelManager::CanAct() ? TakeUpFight() : Forget();
   const bool isVisible = item_ || IsFight();
   const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
   // One goes before the other comes, or one would read both at once.

@@ -12,6 +12,7 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/great/EnemyBase.h"
@@ -249,10 +250,16 @@ TEST_F(Hud, AFightThatHeHasLeftMakesRoomUntilHeIsBack) {
   world.Run(1.5f);
   EXPECT_EQ(popup.group->Alpha(), 1);
   EXPECT_EQ(popup.first.target, machine);
+  body->Sleep();
+  world.Run(0.5f);
+  body->Wake();
+  world.Step();
+  player->damageHandler->TakeDamageDirect(100);
+  world.Run(1.5f);
   std::vector<std::string> played = sounds.Events();
   std::erase_if(played, [](const std::string& event) { return !event.starts_with("Music_"); });
-  EXPECT_THAT(played,
-              testing::ElementsAre("Music_Level", "Music_Duel", "Music_Level", "Music_Duel"));
+  EXPECT_THAT(played, testing::ElementsAre("Music_Level", "Music_Duel", "Music_Level", "Music_Duel",
+                                           "Music_Level", "Music_Over"));
 }
 
 TEST_F(Hud, WeaponsShowWhatIsLeft) {
