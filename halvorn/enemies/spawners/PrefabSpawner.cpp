@@ -61,6 +61,7 @@ static Routine Leave(Ref<StunnableBody> from, Ref<StunnableBody> to) {
   for (Behaviour& part : Alive(parts))
     if (auto* successor = dynamic_cast<Successor*>(&part)) successor->TakeAfter(*from->gameObject);
   Object::Destroy(from->transform->Root()->gameObject);
+  if (const auto level = LevelManager::Instance()) --level->machinesBeaten;  // it only moved
 }
 
 void PrefabSpawner::SpawnModule() {

@@ -167,6 +167,7 @@ TEST_F(Alarm, CallsTheLastMachineNearerOrIntoViewButNeverFurtherAway) {
   EXPECT_NEAR(place(), 40, 1);
   addSpot({0, 1, -45});
   EXPECT_NEAR(place(), -45, 1) << "out from behind the hill";
+  EXPECT_EQ(level->machinesBeaten, 0);
 }
 
 struct Titan : LiveActorRegistry {
