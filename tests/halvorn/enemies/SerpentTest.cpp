@@ -207,7 +207,7 @@ TEST_F(Serpent, DivesIntoADiscAndComesBackWithOthers) {
 
   // As long as one of them lives.
   const auto notices = hud->noticeParent->GetComponentsInChildren<Label>();
-  const auto tells = [](const auto& notice) { return notice->text == "Dart protects it"; };
+  const auto tells = [](const auto& notice) { return notice->text == "Dart protects the Serpent"; };
   EXPECT_TRUE(std::ranges::any_of(notices, tells));
   const float health = serpent->CurrentHealth();
   serpent->phaseOneBodies[2]->TakeDamage(5);

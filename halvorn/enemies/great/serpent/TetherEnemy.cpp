@@ -28,6 +28,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -329,10 +330,11 @@ void TetherEnemy::Ward() {
   AttachEffect(wardPrefab);
   wardedUntil_ = Time::time + longestWard;
   SoundEventManager::PostEvent(wardSound, gameObject);
-  if (const auto warden = minions_.front()->GetComponentInChildren<StunnableBody>())
-    ShowNotice(
-        Format(Localizer::Translate("{0} protects it", kHudTexts), warden->GetLocalizedName()),
-        kNewsTime, [self = Ref(this)] { return self && self->IsWarded(); });
+  const auto warden = minions_.front()->GetComponentInChildren<StunnableBody>();
+  if (!warden || !identity) return;
+  ShowNotice(Format(Localizer::Translate("{0} protects the {1}", kHudTexts),
+                    warden->GetLocalizedName(), identity->GetLocalizedName()),
+             kNewsTime, [self = Ref(this)] { return self && self->IsWarded(); });
 }
 
 void TetherEnemy::Unward() {
