@@ -4,6 +4,7 @@
 // many seeds drawn at the start, so it doesn't matter what else draws numbers in between.
 
 #include <algorithm>
+#include <iterator>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -339,7 +340,7 @@ void LevelManager::GatherSpots() {
 void LevelManager::LinkNavNodes() {
   constexpr float kReach = 50;
   for (const InteractableDevice& device : Alive(devices))
-    if (device.navNode) navNodes.push_back(device.navNode);
+    std::ranges::copy(device.GetComponentsInChildren<NavNode>(), std::back_inserter(navNodes));
   for (Room& room : Alive(levelRooms)) room.Activate();  // what stands in the way must be there
   for (auto a = navNodes.begin(); a != navNodes.end(); ++a) {
     const Vector3 from = (*a)->transform->Position();

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "engine/World.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -21,6 +23,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/playtest/Referee.h"
 
 namespace halvorn {
@@ -69,6 +72,17 @@ TEST_P(HuntingGrounds, HoldWhoHuntsInThem) {
     }
   }
   EXPECT_EQ(referee.Faults(), std::vector<std::string>());
+}
+
+/// Whoever flies stayed behind a door in four, as none of the next room's nodes was seen from it.
+TEST_P(HuntingGrounds, LeadWhoFliesThroughTheirDoors) {
+  for (const InteractableDevice& way : Alive(level->typeZeroDevices)) {
+    std::set<const Room*> rooms;
+    for (const Ref<NavNode> node : way.GetComponentsInChildren<NavNode>())
+      for (const NavNode& next : Alive(node->links)) rooms.insert(next.owner.Get());
+    rooms.erase(nullptr);
+    EXPECT_GT(rooms.size(), 1u) << way.transform->Position().x << " " << way.transform->Position().z;
+  }
 }
 
 /// Or the level could never be won.
