@@ -205,6 +205,7 @@ void AnimatedEntryScreen::HideImmediate() {
 
 /// All is said and seen, or he has better things to do.
 bool AnimatedEntryScreen::MayGo() const {
+  if (Time::deltaTime == 0) return false;  // whoever clicks in a menu hasn't fired
   for (const std::string_view action : {"Fire1", "Fire2", "Fire3", "Fire4"})
     if (InputManager::Player()->GetButtonDown(action)) return true;
   return IsAttacked() || (quietSince_ != 0 && Time::time > quietSince_ + stayTime);

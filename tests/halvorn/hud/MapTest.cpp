@@ -85,6 +85,11 @@ TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
   EXPECT_EQ(panel->sequence, ofThePlace);
   world.Run(1.5f);
   EXPECT_TRUE(card->IsShown());
+  Time::timeScale = 0;
+  Fire(0.1f);
+  Time::timeScale = 1;
+  world.Run(0.4f);
+  EXPECT_TRUE(card->IsShown()) << "he clicked in a menu";
   isHit();
   world.Run(1);
   EXPECT_FALSE(card->IsShown());
