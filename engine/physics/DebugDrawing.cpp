@@ -67,15 +67,15 @@ void Show() {
   PhysicsWorld& world = PhysicsWorld::Get();
   const Vec center = ToBullet(camera->transform->Position());
   const Box space = Box{center, center}.Grown(kReach);
-  std::vector<Piece> pieces;
   for (const Solid* solid : world.Around(space)) {
     const Color color = ColorOf(*solid);
-    pieces.clear();
-    AddPieces(solid, *solid->shape, solid->Pose(), space, kZero, pieces);
-    for (const Piece& piece : pieces)
-      Outline(piece, [&](const Vec& from, const Vec& to) {
-        Graphics::DrawLine(FromBullet(from), FromBullet(to), color);
-      });
+    const auto draw = [&](const Vec& from, const Vec& to) {
+      Graphics::DrawLine(FromBullet(from), FromBullet(to), color);
+    };
+    VisitPieces(solid, *solid->shape, solid->Pose(), space, kZero, [&](const Piece& piece) {
+      Outline(piece, draw);
+      return true;
+    });
   }
   btDispatcher& dispatcher = *world.Bullet().getDispatcher();
   for (int i = 0; i < dispatcher.getNumManifolds(); ++i) {
