@@ -111,6 +111,7 @@ void AnimatedEntryScreen::Update() {
     case State::PoppingOut:
       return PopOut();
     case State::Moving:
+      CountMachines();
       if (Time::time > nextTime_) MoveView();
       if (!MayGo()) return;
       state_ = State::PoppingOut;
@@ -174,8 +175,8 @@ void AnimatedEntryScreen::PopIn() {
     if (!captions || !captions->IsOverlayActive()) CentreOnLevel();  // what it waited for is told
     card->SetActive(true);
     badge->SetActive(!level->ItemsOf(WorldItemKind::Illusion).empty());
-    countText->text = Text(level->MachinesLeft());
   }
+  CountMachines();
   const float scale =
       Mathf::Min(card->transform->LocalScale().x + scaleSpeed * Time::deltaTime, 1.f);
   SetScale(scale);
@@ -183,6 +184,10 @@ void AnimatedEntryScreen::PopIn() {
   state_ = State::Moving;
   nextTime_ = Time::time + moveDelay;
   quietSince_ = nextTime_;
+}
+
+void AnimatedEntryScreen::CountMachines() {
+  countText->text = Text(LevelManager::Instance()->MachinesLeft());
 }
 
 void AnimatedEntryScreen::PopOut() {

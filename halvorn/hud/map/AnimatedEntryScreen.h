@@ -66,6 +66,7 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
   void Choose();
   void Begin();
   void PopIn();
+  void CountMachines();
   void PopOut();
   void MoveView();
   void Arrive();

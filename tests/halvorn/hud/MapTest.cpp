@@ -1,5 +1,6 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/tints/IconAtlas.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
@@ -90,6 +91,10 @@ TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
   Time::timeScale = 1;
   world.Run(0.4f);
   EXPECT_TRUE(card->IsShown()) << "he clicked in a menu";
+  level->kindZeroTrackers.emplace_back();
+  world.Step();
+  EXPECT_EQ(card->countText->text, "1") << "it counts on";
+  level->kindZeroTrackers.clear();
   isHit();
   world.Run(1);
   EXPECT_FALSE(card->IsShown());
