@@ -220,13 +220,11 @@ void WeaponHudPanel::SetIcon(Ref<Asset> sprite) {
 void WeaponHudPanel::SetNameText(std::string_view name) {
   if (!nameText || nameText->text == name) return;
   nameText->text = name;
-  namedTime_ = Time::unscaledTime;
+  namedTime_ = Time::time;
   if (!isFolded_) Fit(*this, true);
 }
 
-bool WeaponHudPanel::HasNews() const {
-  return instructs_ || Time::unscaledTime < namedTime_ + kNewsTime;
-}
+bool WeaponHudPanel::HasNews() const { return instructs_ || Time::time < namedTime_ + kNewsTime; }
 
 void WeaponHudPanel::ShowReadiness(float fraction, bool isQuick) {
   if (fraction == 1 || isQuick) {

@@ -112,7 +112,7 @@ class WeaponHudPanel : public Behaviour {
   int layout_ = 0;  ///< 1 to 4; none at first
   bool isMirrored_ = false, isFolded_ = false, wantsFold_ = false;
   bool instructs_ = false;        ///< its value says what to do
-  float namedTime_ = -kNewsTime;  ///< real time
+  float namedTime_ = -kNewsTime;  ///< game time
   RoutineHandle slide_;
 
   /// Where a part stands while the panel isn't folded.
