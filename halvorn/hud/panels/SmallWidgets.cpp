@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/ColorUtil.h"
@@ -44,6 +45,10 @@ void FadingNotice::Leave() {
 
 void FadingNotice::Update() {
   if (isTrue && !isTrue()) Leave();
+  // Told behind a page, it waits for whoever comes back from there.
+  const auto hud = HudManager::Instance();
+  if (elapsed_ == 0 && !IsLeaving() && hud && hud->mainGroup->Alpha() == 0)
+    return ObjectPool::Despawn(gameObject, lifetime_);
   elapsed_ += TimeScaleUtility::HandDelta();  // nobody reads more slowly in slow motion
   group->SetAlpha(std::min(elapsed_ / kNoticeComes, (lifetime_ - elapsed_) / kNoticeGoes));
   if (elapsed_ >= lifetime_) ObjectPool::End(gameObject);

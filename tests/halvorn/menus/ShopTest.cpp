@@ -195,6 +195,22 @@ TEST(Shop, ClosesForWhoeverThinksBetterOfItOnHisWay) {
   EXPECT_TRUE(base.Player().inputHandler->inputAllowed);
 }
 
+TEST(Shop, TellsWhatIsHisAsHeComesBackFromIt) {
+  ShopVisit base;
+  base.Profile().currency = kCoins;
+  ShopCounter::Instance()->station->Activate();
+  base.world.Run(2);
+  base.Hold(KeyCode::Return, 1.1f);
+  base.world.Run(4);  // he looks at other things
+  base.Tap(KeyCode::Escape);
+  base.world.Run(1);
+  const auto notices = Object::FindObjectsOfType<FadingNotice>();
+  ASSERT_EQ(notices.size(), 1u);
+  EXPECT_EQ(notices[0]->group->Alpha(), 1);
+  base.world.Run(3);
+  EXPECT_FALSE(notices[0]->gameObject->activeSelf());
+}
+
 TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
   ShopVisit base;
   for (const auto& item : ItemPoolManager::Instance()->pool)
