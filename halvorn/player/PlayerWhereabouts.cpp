@@ -139,11 +139,16 @@ bool PlayerCharacter::IsTracked(Ref<InteractableDevice> device) const {
   return std::ranges::count(trackedDevices_, device) > 0;
 }
 
+/// Wakes the next room that sleeps behind it. Another device that leads there may have woken only
+/// its other side.
 void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice> device) {
   if (IsTracked(device)) return;
-  const auto rooms = RoomsBehind(*device);
-  if (!rooms.empty() && !outOfPlay) rooms.front()->Activate();
   trackedDevices_.push_back(device);
+  if (outOfPlay) return;
+  const auto next = std::ranges::find_if(device->rooms, [&](const Ref<Room>& room) {
+    return room && room->dormant && room != GetCurrentRoom();
+  });
+  if (next != device->rooms.end()) (*next)->Activate();
 }
 
 /// He may have gone through it and on, so both sides of it fall asleep. Outside he sees what lies

@@ -107,6 +107,17 @@ TEST_F(Items, KeepTheRoomsAwakeBehindDoorsThatHeUses) {
   EXPECT_TRUE(there->dormant);
 }
 
+TEST_F(Items, WakeTheRoomNextDoorThoughAnotherDoorHasWokenWhatLiesBehindIt) {
+  Ref<Room> rooms[3];
+  for (Ref<Room>& room : rooms) (room = world.Create<Room>())->dormant = true;
+  const auto far = world.Create<InteractableDevice>(), near = world.Create<InteractableDevice>();
+  far->rooms = {rooms[2], rooms[1]};
+  near->rooms = {rooms[0], rooms[1]};
+  player->currentArea = rooms[0];
+  for (const auto& door : {far, near}) player->RegisterTrackedObject(door);
+  EXPECT_FALSE(rooms[1]->dormant);
+}
+
 TEST_F(Items, LetTheRoomsSleepThatHeHasLeftFarBehind) {
   Ref<Room> rooms[3];
   for (Ref<Room>& room : rooms) room = world.Create<Room>();
