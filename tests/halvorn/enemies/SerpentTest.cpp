@@ -19,6 +19,7 @@
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
+#include "halvorn/enemies/hazards/AreaDamageActor.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -181,12 +182,14 @@ TEST_F(Serpent, LosesPlatesInTheAirAndJointsOnTheGround) {
 
   Hurt(1000);
   ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
+  ASSERT_TRUE(RunUntil([&] { return joint->visualDamage->enabled(); }, 30)) << "never fast";
   const float onTheGround = serpent->CurrentHealth();
   const auto weapon = joint->breakLink->weapon;
   const int shooters = weapon->EntryCount();
   serpent->phaseTwoBodies[4]->Kill();
   world.Run(0.05f);
   EXPECT_NEAR(serpent->CurrentHealth(), onTheGround - 1.333f, 0.01f);
+  EXPECT_FALSE(joint->visualDamage->enabled()) << "hurts whoever treads on it";
   EXPECT_EQ(weapon->EntryCount(), shooters - 1);
   EXPECT_EQ(before->next, serpent->allSegments[5]);
   EXPECT_TRUE(RunUntil([&] { return before->DistanceToNext() < before->RestLength() * 1.6f; }, 6));

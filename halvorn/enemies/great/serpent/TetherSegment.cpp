@@ -245,6 +245,7 @@ void TetherSegment::StopConnectedBody() {
 void TetherSegment::Detach() {
   SetSpring(0);
   state = TetherSegmentState::Dropped;
+  if (visualDamage) visualDamage->SetEnabled(false);  // off the chain nothing steps it any more
   Destroy(std::exchange(joint, nullptr));
   SetIndicatorHidden(true);
   body->useGravity = true;
