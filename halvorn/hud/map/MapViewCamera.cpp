@@ -55,24 +55,21 @@ void MapViewCamera::LateUpdate() {
   if (isOpen) {
     Move();
     ShowInfo();
-    return Draw(place_, zoom, true, mapTexture);
+    return Draw(place_, zoom, mapTexture);
   }
   StopMoveSound();
   const auto card = AnimatedEntryScreen::Instance();
-  if (card && card->IsShown()) return Draw(card->viewPosition, card->viewSize, false, stillTexture);
+  if (card && card->IsShown()) return Draw(card->viewPosition, card->viewSize, stillTexture);
   StopDrawing();
 }
 
-void MapViewCamera::Draw(Vector3 above, float size, bool withSigns,
-                         const Ref<RenderTexture>& target) {
-  if (withSigns) {
-    IconAtlas::Instance().Pack();
-    MapIconView::Magnify(Mathf::Max(size / kNearView, 1.f));
-  }
+void MapViewCamera::Draw(Vector3 above, float size, const Ref<RenderTexture>& target) {
+  IconAtlas::Instance().Pack();
+  MapIconView::Magnify(Mathf::Max(size / kNearView, 1.f));
   LayRooms(above.y);
   for (Camera* camera : {levelCamera.Get(), signCamera.Get()}) {
     if (!camera) continue;
-    camera->SetEnabled(withSigns || camera != signCamera.Get());
+    camera->SetEnabled(true);
     camera->targetTexture = target;
     camera->transform->SetPositionAndRotation(above + Vector3::Up * openHeight,
                                               Quaternion::Euler({90, 0, 0}));

@@ -57,7 +57,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   bool FindPointer(Vector3& place);
   Ref<MapIconView> Pick(Vector3 place) const;
   void ShowInfo();
-  void Draw(Vector3 above, float size, bool withSigns, const Ref<RenderTexture>& target);
+  void Draw(Vector3 above, float size, const Ref<RenderTexture>& target);
   void LayRooms(float height);
   void StopDrawing();
 
