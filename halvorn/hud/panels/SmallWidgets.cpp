@@ -6,6 +6,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/ColorUtil.h"
@@ -31,6 +32,7 @@ void FadingNotice::Show(float seconds, bool wasThere) {
   const float alpha = wasThere ? group->Alpha() : 0;
   lifetime_ = seconds;
   elapsed_ = kNoticeComes * alpha;
+  onPage_ = !MenuPage::IsAtRoot();
   isTrue = {};
   group->SetAlpha(alpha);
 }
@@ -45,9 +47,9 @@ void FadingNotice::Leave() {
 
 void FadingNotice::Update() {
   if (isTrue && !isTrue()) Leave();
-  // Told behind a page, it waits for whoever comes back from there.
+  // Told behind a page, it waits for whoever comes back from there; but not for who has fallen.
   const auto hud = HudManager::Instance();
-  if (elapsed_ == 0 && !IsLeaving() && hud && hud->mainGroup->Alpha() == 0)
+  if (onPage_ && elapsed_ == 0 && !IsLeaving() && hud && hud->mainGroup->Alpha() == 0)
     return ObjectPool::Despawn(gameObject, lifetime_);
   elapsed_ += TimeScaleUtility::HandDelta();  // nobody reads more slowly in slow motion
   group->SetAlpha(std::min(elapsed_ / kNoticeComes, (lifetime_ - elapsed_) / kNoticeGoes));

@@ -62,6 +62,7 @@ class FadingNotice : public Behaviour {
 
  private:
   float elapsed_ = 0, lifetime_ = 0;  ///< seconds
+  bool onPage_ = false;               ///< told while one was open
 
   TYPE(FadingNotice, Behaviour)
 };

@@ -80,6 +80,14 @@ TEST_F(Hud, NoticesGoByThemselvesWhileAllIsHidden) {
   EXPECT_EQ(Shown(), 1);
 }
 
+/// The lift that took him back told what had happened where he fell.
+TEST_F(Hud, TellsNothingLateOfWhatHappensAfterHisEnd) {
+  hud->mainGroup->SetAlpha(0);
+  hud->SpawnUiElement("one", false, 1, false);
+  world.Run(1.5f);
+  EXPECT_EQ(Shown(), 0);
+}
+
 TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   struct Lever : Tracked {
     int pulls = 0;
