@@ -1,6 +1,7 @@
 #include "halvorn/menus/station/WayIn.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/base/Time.h"
@@ -33,6 +34,7 @@ namespace {
 constexpr float kBefore = 30, kBehind = 3;  // no room has anything solid so near, nor 4 m on
 constexpr float kAbove = 10;                // the highest roof
 constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
+constexpr float kWidth = 2.5f;              // metres from the middle of the way to what is solid
 constexpr float kLeap = 10;                 // metres in a step: something else has moved him
 constexpr float kClose = 3;                 // to the end: what stands there may keep him off it
 constexpr float kBend = 4;                  // metres before a corner, where he begins to turn
@@ -51,16 +53,23 @@ Vector3 Outwards(const InteractableDevice& exit) {
 bool IsFree(Vector3 from, Vector3 to) {
   constexpr float kBeside = 15;
   const Vector3 way = to - from;
-  return !Physics::SphereCast(from + way.Normalized() * kBeside, 2.5f, way,
+  return !Physics::SphereCast(from + way.Normalized() * kBeside, kWidth, way,
                               way.Magnitude() - kBeside, kSolidLayers);
 }
 
-/// Out of what he comes from, to where he sees the way go up.
+/// Out of what he comes from, to where he sees the way turn.
 Vector3 Ahead(Vector3 from) {
-  constexpr float kFar = 10, kWidth = 2.5f;
+  constexpr float kFar = 14;
   const Vector3 way = PlayerCharacter::Instance()->transform->Forward();
   const RaycastHit wall = Physics::SphereCast(from, kWidth, way, kFar, kSolidLayers);
   return from + way * (wall ? wall.distance : kFar);
+}
+
+/// Else he would float out into empty haze, and the way would lie behind him.
+bool IsInSight(Vector3 place) {
+  constexpr float kAside = 35;  // degrees
+  const Transform& eye = *PlayerCharacter::Instance()->transform;
+  return Vector3::Angle(eye.Forward(), place - eye.Position()) < kAside;
 }
 
 /// From there one sees no hall any more, nor how to get back.
@@ -137,8 +146,22 @@ void WayIn::FindWay(Vector3 from) {
     float top = from.y;
     for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
       top = std::max(top, room.cachedBounds.Max().y + kAbove);
-    const Vector3 ahead = Ahead(from);
-    way_ = {ahead, {ahead.x, top, ahead.z}, {before.x, top, before.z}};
+    Vector3 ahead = Ahead(from);
+    way_ = {ahead};
+    if (!carrying_) {  // it bends up, so that from each ring he sees the next
+      const Vector3 out = SpatialMath::Flatten(ahead - from).Normalized();
+      for (float rise = 20; rise < 90; rise += 20) {
+        const Vector3 on = (out * std::cos(rise * Mathf::kDeg2Rad) +
+                            Vector3::Up * std::sin(rise * Mathf::kDeg2Rad)) *
+                           (signDistance + 1);
+        if (Physics::SphereCast(ahead, kWidth, on, on.Magnitude(), kSolidLayers)) break;
+        way_.push_back(ahead += on);
+      }
+    }
+    way_.insert(way_.end(),
+                {{ahead.x, std::max(top, ahead.y), ahead.z}, {before.x, top, before.z}});
+  } else if (!carrying_ && !IsInSight(before)) {
+    way_ = {Ahead(from)};
   }
   way_.insert(way_.end(), {before, place - Outwards(*nearest) * kBehind});
   ShowSigns(from);

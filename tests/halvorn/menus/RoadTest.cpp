@@ -347,14 +347,21 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
   const auto isTold = [&] { return FirstEncounterTracker::Instance()->HasSeen(outside); };
   Until("all else has been said", 60,
         [] { return !OverlayCaptionPanel::Instance()->IsOverlayActive(); });
-  const auto stepBack = [&] {
-    for (int i = 0; i < 40 && !Player().outOfPlay; ++i) Hold(KeyCode::S, 0.1f);
+  const auto leaveBy = [&](KeyCode key) {
+    for (int i = 0; i < 40 && !Player().outOfPlay; ++i) Hold(key, 0.1f);
     EXPECT_TRUE(Player().outOfPlay);
   };
-  stepBack();
+  leaveBy(KeyCode::S);
   for (int i = 0; i < 10 && Player().outOfPlay; ++i) Hold(KeyCode::W, 0.1f);
   EXPECT_FALSE(isTold()) << "he is in again before he could read it";
-  stepBack();
+  FirstPersonCameraRig& eye = *Player().cameraRig;
+  eye.SnapRotation({0, eye.Rotation().y + 180});
+  leaveBy(KeyCode::W);
+  EXPECT_TRUE(std::ranges::any_of(Object::FindObjectsOfType<Transform>(), [&](const auto& thing) {
+    const Vector3 way = thing->Position() - eye.transform->Position();
+    return thing->gameObject->Name().starts_with("Sign(") && way.Magnitude() < 25 &&
+           Vector3::Angle(eye.transform->Forward(), way) < 30;
+  })) << "he sees only haze, and no ring to fly to";
   Until("he is told", 5, isTold);
 }
 
