@@ -81,7 +81,8 @@ TEST_P(HuntingGrounds, LeadWhoFliesThroughTheirDoors) {
     for (const Ref<NavNode> node : way.GetComponentsInChildren<NavNode>())
       for (const NavNode& next : Alive(node->links)) rooms.insert(next.owner.Get());
     rooms.erase(nullptr);
-    EXPECT_GT(rooms.size(), 1u) << way.transform->Position().x << " " << way.transform->Position().z;
+    EXPECT_GT(rooms.size(), 1u) << way.transform->Position().x << " "
+                                << way.transform->Position().z;
   }
 }
 
