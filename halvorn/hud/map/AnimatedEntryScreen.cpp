@@ -11,6 +11,7 @@
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/effects/tints/IconAtlas.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -91,6 +92,11 @@ static bool IsAttacked() {
     const auto body = tracker ? tracker->ownBody : nullptr;
     return body && body->indicatorAnchor && body->indicatorAnchor->IsFighting();
   });
+}
+
+void AnimatedEntryScreen::OnLevelReady() {
+  levelReady_ = true;
+  IconAtlas::Instance().Pack();  // later the picture would halt for a moment
 }
 
 void AnimatedEntryScreen::Update() {

@@ -60,7 +60,7 @@ class AnimatedEntryScreen : public SingletonBehaviour<AnimatedEntryScreen> {
  private:
   enum class State { PoppingIn, Waiting, Moving, PoppingOut, Hidden };
 
-  void OnLevelReady() { levelReady_ = true; }
+  void OnLevelReady();
   void OnEncounterKey(const std::string& key);
   bool HasArrived() const;
   void Choose();
