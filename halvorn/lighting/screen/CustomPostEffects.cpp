@@ -144,6 +144,9 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
 
  protected:
   int Prepare(PostProcessContext& context, Material& sheet) override {
+    // What it saw the last time may have been another hall.
+    if (Time::frameCount > std::exchange(lastFrame_, Time::frameCount) + 1)
+      for (Frozen& copy : copies_) copy.isTaken = false;
     // It lives in sixtieths of a second, so that it flickers as often at any frame rate.
     const int before = tick_;
     tick_ = static_cast<int>(clock_.Advance(true) * 60);
@@ -205,7 +208,7 @@ class CustomPostEffect21Renderer : public Sheet<CustomPostEffect21> {
   Frozen copies_[2];
   Ref<Texture2D> noise_;
   Clock clock_{0};
-  int tick_ = 0;
+  int tick_ = 0, lastFrame_ = 0;
   bool showsNewer_ = true;  ///< the copy that is made more often
 };
 

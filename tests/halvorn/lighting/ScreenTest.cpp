@@ -323,6 +323,26 @@ TEST_F(States, AreNoStrongerInAWideWindow) {
     EXPECT_TRUE(show("player/states/dead", 0.02f, width) == show("player/states/dead", 0, width));
 }
 
+TEST_F(States, ShowNothingOfWhereTimeLaggedBefore) {
+  const Ref<Camera> camera = AddCamera();
+  camera->gameObject->AddComponent<PostProcessLayer>();
+  camera->targetTexture = new RenderTexture(128, 72, 24);
+  const auto volume = world.Create<PostProcessVolume>();
+  volume->sharedProfile = Resources::Load<PostProcessProfile>("player/states/lag");
+  camera->backgroundColor = Color(1, 0, 0);
+  world.Run(1.5f);
+  volume->weight = 0;
+  world.Run(0.1f);
+
+  camera->backgroundColor = Color(0, 0, 1);
+  volume->weight = 1;
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    for (const Color32 pixel : Screen::ReadPixels(camera->targetTexture))
+      ASSERT_LT(pixel.r, pixel.b) << frame;
+  }
+}
+
 TEST_F(States, RunNoFasterWhileTheyFadeIn) {
   const Ref<Camera> camera = AddCamera();
   camera->gameObject->AddComponent<PostProcessLayer>();
