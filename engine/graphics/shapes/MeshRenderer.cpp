@@ -89,41 +89,52 @@ void SkinnedMeshRenderer::BakeMesh(Mesh& baked) const {
 }
 
 void SkinnedMeshRenderer::Bend(Mesh& baked) const {
-  const Mesh& mesh = *sharedMesh;
-  baked.vertices = mesh.vertices;
-  baked.normals = mesh.normals;
+  baked.vertices = sharedMesh->vertices;
+  baked.normals = sharedMesh->normals;
+  AddBlendShapes(baked);
+  FollowBones(baked);
+  baked.Changed();
+}
 
-  for (std::size_t shape = 0; shape < mesh.blendShapes.size(); ++shape) {
+void SkinnedMeshRenderer::AddBlendShapes(Mesh& baked) const {
+  for (std::size_t shape = 0; shape < sharedMesh->blendShapes.size(); ++shape) {
     const float weight = GetBlendShapeWeight(static_cast<int>(shape)) / 100;
     if (weight == 0) continue;
-    const BlendShape& offsets = mesh.blendShapes[shape];
+    const BlendShape& offsets = sharedMesh->blendShapes[shape];
     for (std::size_t i = 0; i < offsets.vertices.size() && i < baked.vertices.size(); ++i)
       baked.vertices[i] += offsets.vertices[i] * weight;
     for (std::size_t i = 0; i < offsets.normals.size() && i < baked.normals.size(); ++i)
       baked.normals[i] += offsets.normals[i] * weight;
   }
+}
 
+/// What a vertex is moved by; all zeros when no bone holds it.
+static Matrix4x4 MixPoses(const BoneWeight& weights, const std::vector<Matrix4x4>& poses) {
+  Matrix4x4 pose{};
+  for (int k = 0; k < 4; ++k) {
+    const auto bone = static_cast<std::size_t>(weights.bones[k]);
+    if (weights.weights[k] == 0 || bone >= poses.size()) continue;
+    for (int column = 0; column < 4; ++column)
+      pose.columns[column] += poses[bone].columns[column] * weights.weights[k];
+  }
+  return pose;
+}
+
+void SkinnedMeshRenderer::FollowBones(Mesh& baked) const {
+  const Mesh& mesh = *sharedMesh;
+  if (mesh.bindposes.empty()) return;
   const Matrix4x4 toLocal = transform->WorldToLocal();
   std::vector<Matrix4x4> poses(mesh.bindposes.size(), Matrix4x4::Identity);
   for (std::size_t i = 0; i < poses.size() && i < bones.size(); ++i)
     if (bones[i]) poses[i] = toLocal * bones[i]->LocalToWorld() * mesh.bindposes[i];
-  if (!poses.empty()) {
-    for (std::size_t i = 0; i < mesh.boneWeights.size() && i < baked.vertices.size(); ++i) {
-      const BoneWeight& weights = mesh.boneWeights[i];
-      Matrix4x4 pose{};
-      for (int k = 0; k < 4; ++k) {
-        const auto bone = static_cast<std::size_t>(weights.bones[k]);
-        if (weights.weights[k] == 0 || bone >= poses.size()) continue;
-        for (int column = 0; column < 4; ++column)
-          pose.columns[column] += poses[bone].columns[column] * weights.weights[k];
-      }
-      if (pose(3, 3) == 0) continue;  // held by no bone: stays where it is
-      baked.vertices[i] = pose.MultiplyPoint3x4(baked.vertices[i]);
-      if (i < baked.normals.size())
-        baked.normals[i] = pose.MultiplyVector(baked.normals[i]).Normalized();
-    }
+
+  for (std::size_t i = 0; i < mesh.boneWeights.size() && i < baked.vertices.size(); ++i) {
+    const Matrix4x4 pose = MixPoses(mesh.boneWeights[i], poses);
+    if (pose(3, 3) == 0) continue;  // stays where it is
+    baked.vertices[i] = pose.MultiplyPoint3x4(baked.vertices[i]);
+    if (i < baked.normals.size())
+      baked.normals[i] = pose.MultiplyVector(baked.normals[i]).Normalized();
   }
-  baked.Changed();
 }
 
 void SkinnedMeshRenderer::Prepare(const Camera&) {

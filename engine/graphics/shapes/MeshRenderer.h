@@ -63,6 +63,8 @@ class SkinnedMeshRenderer : public Renderer {
 
  private:
   void Bend(Mesh& baked) const;  ///< writes vertices and normals alone
+  void AddBlendShapes(Mesh& baked) const;
+  void FollowBones(Mesh& baked) const;
 
   std::vector<float> blendShapeWeights_;
   std::unique_ptr<Mesh> baked_;
