@@ -32,6 +32,64 @@ void Append(std::vector<T>& to, const std::vector<T>& from, const std::vector<st
     to.push_back(vertex < from.size() ? change(from[vertex]) : filler);
 }
 
+/// Its sub-mesh; none if the mesh has no such one.
+const SubMesh* SourceOf(const CombineInstance& part) {
+  const bool isThere = part.mesh && part.subMesh >= 0 && part.subMesh < part.mesh->SubMeshCount();
+  return isThere ? &part.mesh->subMeshes[static_cast<std::size_t>(part.subMesh)] : nullptr;
+}
+
+constexpr std::uint32_t kNowhere = std::numeric_limits<std::uint32_t>::max();
+
+/// The vertices that a sub-mesh uses, as they go one after the other into another mesh.
+struct TakenVertices {
+  std::vector<std::uint32_t> taken;   ///< in the order of their mesh
+  std::vector<std::uint32_t> places;  ///< where each of the mesh's went, or kNowhere
+
+  void Take(const SubMesh& source, std::size_t count, std::size_t before) {
+    places.assign(count, kNowhere);
+    for (const std::uint32_t index : source.indices)
+      if (index < places.size()) places[index] = 0;
+    taken.clear();
+    for (std::uint32_t vertex = 0; vertex < places.size(); ++vertex) {
+      if (places[vertex] == kNowhere) continue;
+      places[vertex] = static_cast<std::uint32_t>(before + taken.size());
+      taken.push_back(vertex);
+    }
+  }
+};
+
+void AddVertices(Mesh& merged, const Mesh& mesh, const std::vector<std::uint32_t>& taken,
+                 std::size_t most, const Matrix4x4& matrix) {
+  const std::size_t before = merged.vertices.size();
+  const float side = matrix.LossyScale().x < 0 ? -1 : 1;
+  const Matrix4x4 forNormals = matrix.Inverse().Transposed();
+  const auto append = [&](auto& to, const auto& from, const auto& filler, auto change) {
+    Append(to, from, taken, before, most, filler, change);
+  };
+  const auto same = [](const auto& value) { return value; };
+  append(merged.vertices, mesh.vertices, Vector3(),
+         [&](Vector3 vertex) { return matrix.MultiplyPoint3x4(vertex); });
+  append(merged.normals, mesh.normals, Vector3(),
+         [&](Vector3 normal) { return forNormals.MultiplyVector(normal).Normalized(); });
+  append(merged.tangents, mesh.tangents, Vector4(), [&](const Vector4& tangent) {
+    return Vector4(matrix.MultiplyVector(Vector3(tangent)).Normalized(), tangent.w * side);
+  });
+  append(merged.uv, mesh.uv, Vector2(), same);
+  append(merged.uv2, mesh.uv2, Vector2(), same);
+  append(merged.colors, mesh.colors, Color32{255, 255, 255, 255}, same);
+}
+
+/// What is mirrored would show its inside.
+void AddIndices(SubMesh& target, const SubMesh& source, const std::vector<std::uint32_t>& places,
+                bool mirrored) {
+  const std::size_t first = target.indices.size();
+  for (const std::uint32_t index : source.indices)
+    target.indices.push_back(index < places.size() ? places[index] : kNowhere);
+  if (mirrored && target.topology == MeshTopology::Triangles)
+    for (std::size_t i = first; i + 2 < target.indices.size(); i += 3)
+      std::swap(target.indices[i + 1], target.indices[i + 2]);
+}
+
 /// A surface turned about the y axis, from a profile of (radius, height) that runs upwards.
 struct Profile {
   Vector2 point, normal;
@@ -190,67 +248,30 @@ void Mesh::RecalculateNormals() {
 /// Takes only the vertices that a part's triangles use: a room in paint whose lamps glow would else
 /// be there twice.
 void Mesh::Combine(std::span<const CombineInstance> parts, bool mergeSubMeshes) {
-  Mesh merged;
-  if (mergeSubMeshes) merged.subMeshes.resize(1);
-  const auto isThere = [](const CombineInstance& part) {
-    return part.mesh && part.subMesh >= 0 && part.subMesh < part.mesh->SubMeshCount();
-  };
   std::size_t most = 0, indices = 0;
   for (const CombineInstance& part : parts) {
-    if (!isThere(part)) continue;
-    const auto& used = part.mesh->subMeshes[static_cast<std::size_t>(part.subMesh)].indices;
-    most += std::min(part.mesh->vertices.size(), used.size());
-    indices += used.size();
+    const SubMesh* source = SourceOf(part);
+    if (!source) continue;
+    most += std::min(part.mesh->vertices.size(), source->indices.size());
+    indices += source->indices.size();
   }
-  if (mergeSubMeshes) merged.subMeshes[0].indices.reserve(indices);
 
-  constexpr std::uint32_t kNowhere = std::numeric_limits<std::uint32_t>::max();
-  std::vector<std::uint32_t> taken, places;  // a part's vertices, and where each of the mesh's went
+  Mesh merged;
+  if (mergeSubMeshes) {
+    merged.subMeshes.resize(1);
+    merged.subMeshes[0].indices.reserve(indices);
+  }
+  TakenVertices used;
   for (const CombineInstance& part : parts) {
-    if (!isThere(part)) continue;
-    const Mesh* mesh = part.mesh.Get();
-    const SubMesh& source = mesh->subMeshes[static_cast<std::size_t>(part.subMesh)];
-    if (!mergeSubMeshes) merged.subMeshes.push_back({source.topology, {}});
+    const SubMesh* source = SourceOf(part);
+    if (!source) continue;
+    if (!mergeSubMeshes) merged.subMeshes.push_back({source->topology, {}});
     SubMesh& target = merged.subMeshes.back();
-    if (target.indices.empty()) target.topology = source.topology;
-    if (target.topology != source.topology) continue;  // lines can't join triangles
-
-    const std::size_t before = merged.vertices.size();
-    places.assign(mesh->vertices.size(), kNowhere);
-    for (const std::uint32_t index : source.indices)
-      if (index < places.size()) places[index] = 0;
-    taken.clear();
-    for (std::uint32_t vertex = 0; vertex < places.size(); ++vertex) {
-      if (places[vertex] == kNowhere) continue;
-      places[vertex] = static_cast<std::uint32_t>(before + taken.size());
-      taken.push_back(vertex);
-    }
-
-    const Matrix4x4& matrix = part.transform;
-    const bool mirrored = matrix.LossyScale().x < 0;
-    const Matrix4x4 forNormals = matrix.Inverse().Transposed();
-    const auto append = [&](auto& to, const auto& from, const auto& filler, auto change) {
-      Append(to, from, taken, before, most, filler, change);
-    };
-    const auto same = [](const auto& value) { return value; };
-    append(merged.vertices, mesh->vertices, Vector3(),
-           [&](Vector3 vertex) { return matrix.MultiplyPoint3x4(vertex); });
-    append(merged.normals, mesh->normals, Vector3(),
-           [&](Vector3 normal) { return forNormals.MultiplyVector(normal).Normalized(); });
-    append(merged.tangents, mesh->tangents, Vector4(), [&](const Vector4& tangent) {
-      return Vector4(matrix.MultiplyVector(Vector3(tangent)).Normalized(),
-                     mirrored ? -tangent.w : tangent.w);
-    });
-    append(merged.uv, mesh->uv, Vector2(), same);
-    append(merged.uv2, mesh->uv2, Vector2(), same);
-    append(merged.colors, mesh->colors, Color32{255, 255, 255, 255}, same);
-
-    const std::size_t first = target.indices.size();
-    for (const std::uint32_t index : source.indices)
-      target.indices.push_back(index < places.size() ? places[index] : kNowhere);
-    if (mirrored && target.topology == MeshTopology::Triangles)
-      for (std::size_t i = first; i + 2 < target.indices.size(); i += 3)
-        std::swap(target.indices[i + 1], target.indices[i + 2]);
+    if (target.indices.empty()) target.topology = source->topology;
+    if (target.topology != source->topology) continue;  // lines can't join triangles
+    used.Take(*source, part.mesh->vertices.size(), merged.vertices.size());
+    AddVertices(merged, *part.mesh, used.taken, most, part.transform);
+    AddIndices(target, *source, used.places, part.transform.LossyScale().x < 0);
   }
   vertices = std::move(merged.vertices);
   normals = std::move(merged.normals);
