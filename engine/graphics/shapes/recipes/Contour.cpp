@@ -64,6 +64,32 @@ void BreakAtCrossings(std::vector<Edge>& first, std::vector<Edge>& second) {
   apply(second, secondPoints);
 }
 
+/// Whether a seam from `start` leaves a loop's corner to its inside.
+bool OpensTo(const Loop& loop, std::size_t corner, Vector2 start) {
+  const Vector2 to = loop[corner];
+  const Vector2 before = loop[(corner + loop.size() - 1) % loop.size()];
+  const Vector2 after = loop[(corner + 1) % loop.size()];
+  const bool leftOfIn = Cross(to - before, start - to) > 0;
+  const bool leftOfOut = Cross(after - to, start - to) > 0;
+  const bool convex = Cross(to - before, after - to) > 0;
+  return convex ? leftOfIn && leftOfOut : leftOfIn || leftOfOut;
+}
+
+/// Whether an edge of the loop lies across the seam; those that end where it does don't.
+bool Blocks(const Loop& loop, Vector2 start, Vector2 to) {
+  const auto isEnd = [&](Vector2 point) {
+    return ExactlyEqual()(point, start) || ExactlyEqual()(point, to);
+  };
+  for (std::size_t i = 0; i < loop.size(); ++i) {
+    const Vector2 a = loop[i], b = loop[(i + 1) % loop.size()];
+    if (isEnd(a) || isEnd(b)) continue;
+    if (Cross(to - start, a - start) * Cross(to - start, b - start) <= 0 &&
+        Cross(b - a, start - a) * Cross(b - a, to - a) <= 0)
+      return true;
+  }
+  return false;
+}
+
 /// The loop with its holes joined to it by seams, ready for cutting off ears.
 Loop BridgeHoles(Loop outer, std::vector<Loop> holes) {
   const auto rightmost = [](const Loop& loop) {
@@ -76,27 +102,10 @@ Loop BridgeHoles(Loop outer, std::vector<Loop> holes) {
     std::vector<std::size_t> order(outer.size());
     for (std::size_t i = 0; i < order.size(); ++i) order[i] = i;
     std::ranges::sort(order, {}, [&](std::size_t i) { return (outer[i] - *start).SqrMagnitude(); });
-    const auto sees = [&](std::size_t corner) {
-      const Vector2 to = outer[corner], way = to - *start;
-      const Vector2 before = outer[(corner + outer.size() - 1) % outer.size()];
-      const Vector2 after = outer[(corner + 1) % outer.size()];
-      const bool leftOfIn = Cross(to - before, *start - to) > 0;
-      const bool leftOfOut = Cross(after - to, *start - to) > 0;
-      const bool convex = Cross(to - before, after - to) > 0;
-      if (convex ? !(leftOfIn && leftOfOut) : !(leftOfIn || leftOfOut)) return false;
-      const auto blocks = [&](Vector2 a, Vector2 b) {
-        if (ExactlyEqual()(a, to) || ExactlyEqual()(b, to) || ExactlyEqual()(a, *start) ||
-            ExactlyEqual()(b, *start))
-          return false;
-        return Cross(way, a - *start) * Cross(way, b - *start) <= 0 &&
-               Cross(b - a, *start - a) * Cross(b - a, to - a) <= 0;
-      };
-      for (const Loop* loop : std::initializer_list<const Loop*>{&outer, &hole})
-        for (std::size_t i = 0; i < loop->size(); ++i)
-          if (blocks((*loop)[i], (*loop)[(i + 1) % loop->size()])) return false;
-      return true;
-    };
-    const auto corner = std::ranges::find_if(order, sees);
+    const auto corner = std::ranges::find_if(order, [&](std::size_t i) {
+      return OpensTo(outer, i, *start) && !Blocks(outer, *start, outer[i]) &&
+             !Blocks(hole, *start, outer[i]);
+    });
     if (corner == order.end()) throw std::invalid_argument("a hole touches the edge");
 
     Loop joined(outer.begin(), outer.begin() + *corner + 1);
