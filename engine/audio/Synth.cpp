@@ -114,15 +114,102 @@ class Diffuser {
   std::size_t at_ = 0;
 };
 
+/// What comes back from a room's walls: lines of different lengths that feed each other.
+class Reverb {
+ public:
+  explicit Reverb(float seconds) {
+    for (int i = 0; i < kLines; ++i) {
+      lines_[i].resize(ToFrames(kLengths[i]));
+      keep_[i] = std::pow(10.f, -3 * kLengths[i] / seconds);
+    }
+  }
+
+  struct Sides {
+    float left, right;
+  };
+  Sides operator()(float input) {
+    for (Diffuser& diffuse : diffusers_) input = diffuse(input);
+    std::array<float, kLines> out;
+    float sum = 0;
+    for (int i = 0; i < kLines; ++i) {
+      dull_[i] += (lines_[i][at_[i]] - dull_[i]) * 0.6f;
+      out[i] = dull_[i] * keep_[i];
+      sum += out[i];
+    }
+    for (int i = 0; i < kLines; ++i) {
+      lines_[i][at_[i]] = input + out[i] - sum * (2.f / kLines);
+      if (++at_[i] == lines_[i].size()) at_[i] = 0;
+    }
+    return {out[0] - out[2] + out[4] - out[6], out[1] - out[3] + out[5] - out[7]};
+  }
+
+ private:
+  static constexpr int kLines = 8;
+  static constexpr float kLengths[kLines] = {.0297f, .0371f, .0411f, .0437f,
+                                             .0533f, .0619f, .0713f, .0791f};  // seconds
+  Diffuser diffusers_[4] = {Diffuser(.0031f), Diffuser(.0047f), Diffuser(.0079f), Diffuser(.0127f)};
+  std::array<std::vector<float>, kLines> lines_;
+  std::array<std::size_t, kLines> at_{};
+  std::array<float, kLines> keep_{}, dull_{};
+};
+
+bool IsLasting(const SoundLayer& layer) { return layer.hold + layer.decay <= 0; }
+
 /// 0 to 1 over the life of a tone.
 float Envelope(const SoundLayer& layer, float time) {
   if (time < layer.attack) return time / layer.attack;
   time -= layer.attack + layer.hold;
-  if (time <= 0) return 1;
+  if (time <= 0 || IsLasting(layer)) return 1;
   if (time >= layer.decay) return 0;
   constexpr float kEnd = 0.0067379f;  // e^-5
   return (std::exp(-5 * time / layer.decay) - kEnd) / (1 - kEnd);
 }
+
+/// One tone of a layer, number by number.
+struct Tone {
+  const SoundLayer& layer;
+  float frequency, rate, volume;
+  std::uint32_t noise;  ///< where in all noise that of this tone begins
+  bool isEven = false;  ///< goes round with a loop, so it neither swells nor dies away
+
+  // While it sounds.
+  Filter low{}, high{};
+  double turn = 0;
+  float step = 0;                        ///< turns from one number to the next
+  float loudness = 0, nextLoudness = 0;  ///< as the block begins and ends
+
+  void Begin(int warmUp) {
+    if (layer.highpass > 0) high.Tune(layer.highpass, 0);
+    if (layer.lowpass > 0) low.Tune(layer.lowpass, layer.ring);
+    turn = std::fmod(double(frequency) * -warmUp / kRate, 1.0);
+    if (turn < 0) turn += 1;
+    nextLoudness = warmUp ? volume : 0;
+  }
+
+  void BeginBlock(int block, int count) {
+    const float time = static_cast<float>(block + kBlock) / kRate;
+    const float share = Mathf::Clamp01(static_cast<float>(block) / count);
+    const float swing = layer.vibrato || layer.tremolo ? Sine(rate * time) : 0;
+    const float bend = layer.slide * share + layer.vibrato * swing;
+    step = static_cast<float>(frequency * (bend != 0 ? std::exp2(bend / 12) : 1) / kRate);
+    loudness = nextLoudness;
+    nextLoudness = volume * (1 - layer.tremolo * (0.5f + 0.5f * swing));
+    if (!isEven) nextLoudness *= Envelope(layer, time);
+    if (layer.lowpass > 0 && layer.lowpassTo > 0)
+      low.Tune(layer.lowpass * std::pow(layer.lowpassTo / layer.lowpass, share), layer.ring);
+  }
+
+  /// `place` counts from the tone's beginning, `i` from the block's.
+  float Next(int place, int i) {
+    float value = layer.wave == Wave::Noise ? Noise(noise + place)
+                                            : Swing(layer.wave, static_cast<float>(turn), step);
+    turn += step;
+    if (turn >= 1) turn -= 1;
+    if (layer.highpass > 0) value = high.High(value);
+    if (layer.lowpass > 0) value = low.Low(value);
+    return value * (loudness + (nextLoudness - loudness) * i / kBlock);
+  }
+};
 
 /// "A4" is 440 Hz, "-" is 0.
 float Frequency(std::string_view note) {
@@ -194,61 +281,32 @@ void Synth::Add(const SoundLayer& layer) {
 void Synth::AddTone(const SoundLayer& layer, float frequency, float start, float volume) {
   const int size = static_cast<int>(left_.size()), first = ToFrames(start);
   if (!loop_ && first >= size) return;
-  const bool lasting = layer.hold + layer.decay <= 0;
-  const float length = static_cast<float>(size) / kRate;
-  int count = lasting ? size - (loop_ ? 0 : first)
-                      : ToFrames(layer.attack + layer.hold + layer.decay) + kBlock;
+  int count = IsLasting(layer) ? size : ToFrames(layer.attack + layer.hold + layer.decay) + kBlock;
   if (!loop_) count = std::min(count, size - first);
-  float rate = layer.rate;
+  Tone tone{layer, frequency, layer.rate, volume, seed_ * 0x9E3779B9u + take_ * 0x85EBCA6Bu};
   int warmUp = 0;
-  if (loop_ && lasting) {  // whole numbers of turns, and filters that have settled
-    frequency = std::max(1.f, std::round(frequency * length)) / length;
-    rate = std::max(1.f, std::round(rate * length)) / length;
+  if (loop_ && IsLasting(layer)) {  // whole numbers of turns, and filters that have settled
+    const float length = static_cast<float>(size) / kRate;
+    tone.frequency = std::max(1.f, std::round(frequency * length)) / length;
+    tone.rate = std::max(1.f, std::round(layer.rate * length)) / length;
+    tone.isEven = true;
     warmUp = std::min(kRate / 4, size) / kBlock * kBlock;
   }
+  tone.Begin(warmUp);
 
   const float toLeft = stereo_ ? std::sqrt((1 - layer.pan) / 2) : 1;
   const float toRight = std::sqrt((1 + layer.pan) / 2);
-  const std::uint32_t noise = seed_ * 0x9E3779B9u + take_ * 0x85EBCA6Bu;
-  Filter low, high;
-  if (layer.highpass > 0) high.Tune(layer.highpass, 0);
-  if (layer.lowpass > 0) low.Tune(layer.lowpass, layer.ring);
-  const bool sweeps = layer.lowpass > 0 && layer.lowpassTo > 0;
-
-  double turn = std::fmod(double(frequency) * -warmUp / kRate, 1.0);
-  if (turn < 0) turn += 1;
-  float loudness = warmUp ? volume : 0;
   for (int block = -warmUp; block < count; block += kBlock) {
-    const float time = static_cast<float>(block + kBlock) / kRate;
-    const float share = Mathf::Clamp01(static_cast<float>(block) / count);
-    const float swing = layer.vibrato || layer.tremolo ? Sine(rate * time) : 0;
-    const float bend = layer.slide * share + layer.vibrato * swing;
-    const auto step =
-        static_cast<float>(frequency * (bend != 0 ? std::exp2(bend / 12) : 1) / kRate);
-    float next = volume * (1 - layer.tremolo * (0.5f + 0.5f * swing));
-    if (!lasting)
-      next *= Envelope(layer, time);
-    else if (!loop_ && time < layer.attack)
-      next *= time / layer.attack;
-    if (sweeps)
-      low.Tune(layer.lowpass * std::pow(layer.lowpassTo / layer.lowpass, share), layer.ring);
-
+    tone.BeginBlock(block, count);
     const int end = std::min(kBlock, count - block);
     int to = (first + std::max(0, block)) % size;
     for (int i = 0; i < end; ++i) {
-      float value = layer.wave == Wave::Noise ? Noise(noise + block + i + (block < 0 ? size : 0))
-                                              : Swing(layer.wave, static_cast<float>(turn), step);
-      turn += step;
-      if (turn >= 1) turn -= 1;
-      if (layer.highpass > 0) value = high.High(value);
-      if (layer.lowpass > 0) value = low.Low(value);
-      value *= loudness + (next - loudness) * i / kBlock;
+      const float value = tone.Next(block + i + (block < 0 ? size : 0), i);
       if (block < 0) continue;
       left_[to] += value * toLeft;
       if (stereo_) right_[to] += value * toRight;
       if (++to == size) to = 0;
     }
-    loudness = next;
   }
 }
 
@@ -270,43 +328,19 @@ void Synth::Press(float drive) {
 
 void Synth::AddRoom(float share, float seconds) {
   if (share <= 0 || seconds <= 0) return;
-  constexpr int kLines = 8;
-  static constexpr float kLengths[kLines] = {.0297f, .0371f, .0411f, .0437f,
-                                             .0533f, .0619f, .0713f, .0791f};
-  std::array<std::vector<float>, kLines> lines;
-  std::array<float, kLines> keep{}, dull{};
-  std::array<std::size_t, kLines> at{};
-  for (int i = 0; i < kLines; ++i) {
-    lines[i].resize(ToFrames(kLengths[i]));
-    keep[i] = std::pow(10.f, -3 * kLengths[i] / seconds);
-  }
-
-  Diffuser diffusers[] = {Diffuser(.0031f), Diffuser(.0047f), Diffuser(.0079f), Diffuser(.0127f)};
-
   left_.resize(left_.size() + Echo(loop_, share, seconds));
   if (stereo_) right_.resize(left_.size());
-  const std::vector<float> dryLeft = left_, dryRight = right_;
+  Reverb room(seconds);
+  const auto echo = [&](std::size_t i) {
+    return room(stereo_ ? (left_[i] + right_[i]) / 2 : left_[i]);
+  };
   const std::size_t ringing = std::min<std::size_t>(left_.size(), ToFrames(seconds));
-  for (int pass = loop_ ? 0 : 1; pass < 2; ++pass) {  // what rings over a loop's end comes first
-    for (std::size_t i = pass ? 0 : left_.size() - ringing; i < left_.size(); ++i) {
-      float input = stereo_ ? (dryLeft[i] + dryRight[i]) / 2 : dryLeft[i];
-      for (Diffuser& diffuse : diffusers) input = diffuse(input);
-      std::array<float, kLines> out;
-      float sum = 0;
-      for (int line = 0; line < kLines; ++line) {
-        dull[line] += (lines[line][at[line]] - dull[line]) * 0.6f;
-        out[line] = dull[line] * keep[line];
-        sum += out[line];
-      }
-      for (int line = 0; line < kLines; ++line) {
-        lines[line][at[line]] = input + out[line] - sum * (2.f / kLines);
-        if (++at[line] == lines[line].size()) at[line] = 0;
-      }
-      if (pass == 0) continue;
-      const float a = out[0] - out[2] + out[4] - out[6], b = out[1] - out[3] + out[5] - out[7];
-      left_[i] = dryLeft[i] * (1 - share) + (stereo_ ? a : (a + b) * 0.7f) * share;
-      if (stereo_) right_[i] = dryRight[i] * (1 - share) + b * share;
-    }
+  if (loop_)  // what rings over its end comes first
+    for (std::size_t i = left_.size() - ringing; i < left_.size(); ++i) echo(i);
+  for (std::size_t i = 0; i < left_.size(); ++i) {
+    const auto [left, right] = echo(i);
+    left_[i] = left_[i] * (1 - share) + (stereo_ ? left : (left + right) * 0.7f) * share;
+    if (stereo_) right_[i] = right_[i] * (1 - share) + right * share;
   }
 }
 
