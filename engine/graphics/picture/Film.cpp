@@ -62,6 +62,40 @@ void SetGrading(Material& develop, const ColorGrading& use) {
   develop.SetVector("gradeGain", use.gain);
 }
 
+/// The film of a camera that shows things as they are.
+const Environment& PlainFilm() {
+  static Static<Ref<Environment>> plain;
+  if (!*plain) {
+    plain = Ref<Environment>(new Environment);
+    Environment& film = **plain;
+    film.bloom = film.exposure = film.contrast = film.vignette = 0;
+    film.saturation = 1;
+    film.antialiasing = false;
+  }
+  return **plain;
+}
+
+void SetTones(Material& develop, const Environment& film) {
+  develop.SetFloat("exposure", std::exp2(film.exposure));
+  develop.SetColor("liftColor", film.liftColor);
+  develop.SetFloat("lift", film.lift);
+  develop.SetFloat("saturation", film.saturation);
+  develop.SetFloat("contrast", film.contrast);
+  const auto lean = [](Color tone) { return (Vector4(tone) - Vector4(0.5f, 0.5f, 0.5f, 1)) * 6; };
+  develop.SetVector("darkTone", lean(film.darkTone));
+  develop.SetVector("brightTone", lean(film.brightTone));
+  develop.SetFloat("vignette", film.vignette);
+}
+
+/// Rounds off the steps in slanting edges.
+void SmoothEdges(CommandBuffer& commands, Ref<RenderTexture> sharp, Ref<RenderTexture> target,
+                 Rect viewport) {
+  const Ref<RenderTexture> edges = Smaller(*target, 1, RenderTextureFormat::Depth);
+  for (const int pass : {0, 1})
+    commands.Add(command::Blit{sharp, target, Use("smooth").Snapshot(), pass, {}, viewport, edges});
+  RenderTexture::ReleaseTemporary(edges);
+}
+
 }  // namespace
 
 void Film::Occlude(CommandBuffer& commands, Ref<RenderTexture> depth, const Environment& air) {
@@ -107,13 +141,13 @@ void Film::Focus(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Render
 void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<RenderTexture> target,
                    Rect viewport, const Environment& air, const Camera& camera,
                    const PostProcessLayer* layer) {
-  const bool plain = !camera.useEnvironment;
+  const Environment& film = camera.useEnvironment ? air : PlainFilm();
   const Bloom* more = layer ? layer->Find<Bloom>() : nullptr;
-  const float strength = (plain ? 0 : air.bloom) + (more ? more->intensity.value : 0);
+  const float strength = film.bloom + (more ? more->intensity.value : 0);
   Ref<RenderTexture> glow;
   if (camera.allowHDR && strength > 0) {
     const Color color = (more ? more->color.value : Color::White) * strength;
-    glow = Glow(commands, picture, more ? more->threshold.value : air.bloomThreshold, color);
+    glow = Glow(commands, picture, more ? more->threshold.value : film.bloomThreshold, color);
   }
 
   Material& develop = Use("develop");
@@ -126,37 +160,19 @@ void Film::Develop(CommandBuffer& commands, Ref<RenderTexture> picture, Ref<Rend
   const ChromaticAberration* fringe = layer ? layer->Find<ChromaticAberration>() : nullptr;
   if (fringe) develop.SetFloat("fringe", fringe->intensity);
   setWord("FRINGE", fringe && fringe->intensity > 0);
-  setWord("CURVE", !plain);
+  setWord("CURVE", camera.useEnvironment);
   develop.SetTexture("glowTexture", glow ? Ref<Texture>(glow) : Texture2D::Black());
-  develop.SetFloat("exposure", std::exp2(plain ? 0 : air.exposure));
-  develop.SetColor("liftColor", air.liftColor);
-  develop.SetFloat("lift", air.lift);
-  develop.SetFloat("saturation", plain ? 1 : air.saturation);
-  develop.SetFloat("contrast", plain ? 0 : air.contrast);
-  const auto lean = [plain](Color tone) {
-    return plain ? Vector4() : (Vector4(tone) - Vector4(0.5f, 0.5f, 0.5f, 1)) * 6;
-  };
-  develop.SetVector("darkTone", lean(air.darkTone));
-  develop.SetVector("brightTone", lean(air.brightTone));
-  develop.SetFloat("vignette", plain ? 0 : air.vignette);
+  SetTones(develop, film);
 
-  const bool smooth = air.antialiasing && !plain && QualitySettings::GetQualityLevel() > 0;
+  const bool smooth = film.antialiasing && QualitySettings::GetQualityLevel() > 0;
   setWord("SMOOTHED", smooth);
-  const Ref<RenderTexture> sharp =
-      smooth ? Smaller(*picture, 1, RenderTextureFormat::Default) : nullptr;
-  commands.Add(command::Blit{picture,
-                             smooth ? sharp : target,
-                             develop.Snapshot(),
-                             0,
-                             {},
-                             smooth ? std::optional<Rect>() : viewport});
   if (smooth) {
-    const Ref<RenderTexture> edges = Smaller(*target, 1, RenderTextureFormat::Depth);
-    for (const int pass : {0, 1})
-      commands.Add(
-          command::Blit{sharp, target, Use("smooth").Snapshot(), pass, {}, viewport, edges});
-    RenderTexture::ReleaseTemporary(edges);
+    const Ref<RenderTexture> sharp = Smaller(*picture, 1, RenderTextureFormat::Default);
+    commands.Add(command::Blit{picture, sharp, develop.Snapshot(), 0, {}, {}});
+    SmoothEdges(commands, sharp, target, viewport);
     RenderTexture::ReleaseTemporary(sharp);
+  } else {
+    commands.Add(command::Blit{picture, target, develop.Snapshot(), 0, {}, viewport});
   }
   RenderTexture::ReleaseTemporary(glow);
 }
