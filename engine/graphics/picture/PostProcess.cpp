@@ -244,28 +244,29 @@ void PostProcessLayer::Blend(const Camera& camera) {
   }
 }
 
+PostProcessLayer::Effect& PostProcessLayer::EffectOf(const TypeInfo& type) {
+  for (Effect& known : effects_)
+    if (&known.settings->Type() == &type) return known;
+  Effect& effect = effects_.emplace_back();
+  for (auto* made : {&effect.settings, &effect.standard})
+    made->reset(static_cast<PostProcessEffectSettings*>(type.make()));
+  const auto own = Renderers().find(*type.type);
+  effect.renderer =
+      own != Renderers().end() ? own->second() : std::make_unique<PostProcessSheetRenderer>();
+  effect.renderer->settings = effect.settings.get();
+  effect.settings->weight = 0;
+  return effect;
+}
+
 void PostProcessLayer::Apply(const PostProcessProfile& profile, float weight) {
   for (const auto& settings : profile.settings) {
     if (!settings || !settings->active) continue;
-    const TypeInfo& type = settings->Type();
-    Effect* effect = nullptr;
-    for (Effect& known : effects_)
-      if (&known.settings->Type() == &type) effect = &known;
-    if (!effect) {
-      effect = &effects_.emplace_back();
-      for (auto* made : {&effect->settings, &effect->standard})
-        made->reset(static_cast<PostProcessEffectSettings*>(type.make()));
-      const auto own = Renderers().find(*type.type);
-      effect->renderer =
-          own != Renderers().end() ? own->second() : std::make_unique<PostProcessSheetRenderer>();
-      effect->renderer->settings = effect->settings.get();
-      effect->settings->weight = 0;
-    }
-    effect->active = true;
-    effect->settings->weight += (1 - effect->settings->weight) * weight;
-    for (const Field& field : type.fields)
+    Effect& effect = EffectOf(settings->Type());
+    effect.active = true;
+    effect.settings->weight += (1 - effect.settings->weight) * weight;
+    for (const Field& field : settings->Type().fields)
       if (const ParameterKind* kind = FindParameter(*field.kind))
-        kind->blend(AddressOf(field, *effect->settings), AddressOf(field, *settings), weight);
+        kind->blend(AddressOf(field, *effect.settings), AddressOf(field, *settings), weight);
   }
 }
 

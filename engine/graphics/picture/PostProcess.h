@@ -213,6 +213,7 @@ class PostProcessLayer : public Behaviour {
     std::map<std::string, Ref<Material>, std::less<>> sheets;
     bool active = false;  ///< in some volume, this frame
   };
+  Effect& EffectOf(const TypeInfo& type);  ///< made when it is missing
   void Apply(const PostProcessProfile& profile, float weight);
 
   std::vector<Effect> effects_;
