@@ -133,15 +133,9 @@ void OpenGLDevice::SetInputs(Program& program, const MaterialPropertyBlock* own,
       SetUniform(program.id, uniform, block->Floats(*entry), static_cast<int>(entry->count),
                  entry->type == MaterialPropertyBlock::kColor);
     } else if (uniform.texture) {
-      const auto [from, measured] = find(uniform.texture);
-      static const int kMain = PropertyId("mainTexture").value;
-      const auto target = globalTargets_.find(uniform.texture);
-      Ref<Texture> texture = uniform.texture == kMain && source_ ? source_
-                             : measured                       ? Ref<Texture>::From(measured->object)
-                             : target != globalTargets_.end() ? target->second.first
-                                                              : nullptr;
-      const float width = texture ? static_cast<float>(texture->width()) : 1;
-      const float height = texture ? static_cast<float>(texture->height()) : 1;
+      const Ref<Texture> texture = Sampled(uniform.texture, find(uniform.texture).second).first;
+      const auto width = static_cast<float>(texture->width());
+      const auto height = static_cast<float>(texture->height());
       const float size[] = {1 / width, 1 / height, width, height};
       SetUniform(program.id, uniform, size, 4, false);
     } else {
@@ -150,21 +144,25 @@ void OpenGLDevice::SetInputs(Program& program, const MaterialPropertyBlock* own,
   }
 }
 
+std::pair<Ref<Texture>, int> OpenGLDevice::Sampled(
+    int id, const MaterialPropertyBlock::Entry* entry) const {
+  static const int kMain = PropertyId("mainTexture").value;
+  std::pair<Ref<Texture>, int> sampled{nullptr, -1};
+  if (source_ && id == kMain) {
+    sampled.first = source_;
+  } else if (entry) {
+    sampled.first = Ref<Texture>::From(entry->object);
+    if (sampled.first.IsLost()) sampled.first = Texture2D::Magenta();
+  } else if (const auto found = globalTargets_.find(id); found != globalTargets_.end()) {
+    sampled = found->second;
+  }
+  if (!sampled.first) sampled.first = Texture2D::White();
+  return sampled;
+}
+
 void OpenGLDevice::BindTexture(const Program::Uniform& uniform,
                                const MaterialPropertyBlock::Entry* entry) {
-  static const int kMain = PropertyId("mainTexture").value;
-  Ref<Texture> texture;
-  int layer = -1;
-  if (source_ && uniform.id == kMain) {
-    texture = source_;
-  } else if (entry) {
-    texture = Ref<Texture>::From(entry->object);
-    if (texture.IsLost()) texture = Texture2D::Magenta();
-  } else if (const auto found = globalTargets_.find(uniform.id); found != globalTargets_.end()) {
-    texture = found->second.first;
-    layer = found->second.second;
-  }
-  if (!texture) texture = Texture2D::White();
+  const auto [texture, layer] = Sampled(uniform.id, entry);
   DeviceTexture& device = DeviceTexture::Of(*texture);
   const bool compares =
       uniform.type == GL_SAMPLER_2D_SHADOW || uniform.type == GL_SAMPLER_2D_ARRAY_SHADOW;

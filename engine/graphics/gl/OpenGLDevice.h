@@ -68,6 +68,8 @@ class OpenGLDevice : public Device {
                  const MaterialPropertyBlock* properties);
   void SetState(const PassState& state);
   void SetLampState(bool isLamp);
+  /// What a shader sees under that name, and of which layer, or -1.
+  std::pair<Ref<Texture>, int> Sampled(int id, const MaterialPropertyBlock::Entry* entry) const;
   void BindTexture(const Program::Uniform& uniform, const MaterialPropertyBlock::Entry* entry);
   void BindBuffers(const Program& program, const MaterialPropertyBlock* own,
                    const MaterialPropertyBlock* properties);
