@@ -1,7 +1,6 @@
 #include "halvorn/menus/station/WayIn.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "engine/base/Time.h"
@@ -59,10 +58,31 @@ bool IsFree(Vector3 from, Vector3 to) {
 
 /// Out of what he comes from, to where he sees the way turn.
 Vector3 Ahead(Vector3 from) {
-  constexpr float kFar = 14;
+  constexpr float kFar = 40, kFrame = 5;  // metres; beyond the door's own frame
   const Vector3 way = PlayerCharacter::Instance()->transform->Forward();
-  const RaycastHit wall = Physics::SphereCast(from, kWidth, way, kFar, kSolidLayers);
-  return from + way * (wall ? wall.distance : kFar);
+  const RaycastHit wall =
+      Physics::SphereCast(from + way * kFrame, kWidth, way, kFar - kFrame, kSolidLayers);
+  return from + way * (wall ? kFrame + wall.distance : kFar);
+}
+
+/// Corners become bends, so that he sees the next ring from each.
+std::vector<Vector3> Rounded(Vector3 from, const std::vector<Vector3>& way) {
+  constexpr float kBend = 25;  // metres before and behind a corner
+  constexpr int kParts = 5;
+  std::vector<Vector3> round;
+  for (std::size_t i = 0; i + 1 < way.size(); ++i) {
+    const Vector3 corner = way[i], back = (i > 0 ? way[i - 1] : from) - corner,
+                  on = way[i + 1] - corner;
+    const float bend = std::min({kBend, back.Magnitude() / 2, on.Magnitude() / 2});
+    const Vector3 first = corner + back.Normalized() * bend, last = corner + on.Normalized() * bend;
+    for (int part = 0; part <= kParts; ++part) {
+      const float t = static_cast<float>(part) / kParts;
+      round.push_back(
+          Vector3::Lerp(Vector3::Lerp(first, corner, t), Vector3::Lerp(corner, last, t), t));
+    }
+  }
+  round.push_back(way.back());
+  return round;
 }
 
 /// Else he would float out into empty haze, and the way would lie behind him.
@@ -72,15 +92,18 @@ bool IsInSight(Vector3 place) {
   return Vector3::Angle(eye.Forward(), place - eye.Position()) < kAside;
 }
 
+bool IsNear(const Room& room, Vector3 place, float metres) {
+  engine::Bounds around = room.cachedBounds;
+  around.Expand(2 * metres);
+  return around.Contains(place);
+}
+
 /// From there one sees no hall any more, nor how to get back.
 bool IsLost(Vector3 place) {
   constexpr float kFar = 200;  // metres from the nearest one
   const auto& rooms = LevelManager::Instance()->levelRooms;
   return !rooms.empty() && std::ranges::none_of(rooms, [&](const Ref<Room>& room) {
-    if (!room) return false;
-    engine::Bounds around = room->cachedBounds;
-    around.Expand(2 * kFar);
-    return around.Contains(place);
+    return room && IsNear(*room, place, kFar);
   });
 }
 
@@ -119,64 +142,59 @@ void WayIn::LookAhead() {
   eye.SnapRotation({turn(angles.x, goal.x, turnSpeed_.x), turn(angles.y, goal.y, turnSpeed_.y)});
 }
 
-/// To the nearest way in that isn't sealed, best into a room where he hasn't been; over the roofs
-/// if something stands between.
-void WayIn::FindWay(Vector3 from) {
-  way_.clear();
-  constexpr float kDetour = 400;
-  Ref<InteractableDevice> nearest;
+/// The nearest one that isn't sealed, best into a room where he hasn't been, and not back into the
+/// one that he has just left.
+Ref<InteractableDevice> WayIn::ChooseDoor(Vector3 from) const {
+  constexpr float kDetour = 400, kBeside = 10;  // metres
+  const auto start = LevelManager::Instance()->startDoorway;
+  Ref<InteractableDevice> best;
   float least = Mathf::kInfinity;
   for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices)) {
     if (exit.IsSpent() || exit.rooms.empty() || !exit.rooms[0]) continue;
+    if (carrying_ && start && start->door.Get() == &exit) return &exit;
     const Vector3 before = exit.transform->Position() + Outwards(exit) * kBefore;
-    float cost = Vector3::Distance(from, before) + kDetour * exit.rooms[0]->entered +
-                 kDetour / 4 * !IsFree(from, before);
-    const auto start = LevelManager::Instance()->startDoorway;
-    if (carrying_ && start && start->door.Get() == &exit) cost = 0;
+    const float cost = Vector3::Distance(from, before) + kDetour * exit.rooms[0]->entered +
+                       kDetour * IsNear(*exit.rooms[0], from, kBeside) +
+                       kDetour / 4 * !IsFree(from, before);
     if (cost >= least) continue;
     least = cost;
-    nearest = &exit;
+    best = &exit;
   }
-  if (!nearest) return;
-  door_ = nearest->gameObject;
+  return best;
+}
 
-  const Vector3 place = nearest->Threshold();
-  const Vector3 before = place + Outwards(*nearest) * kBefore;
-  if (!IsFree(from, before)) {
-    float top = from.y;
+/// Over the roofs if something stands between.
+void WayIn::FindWay(Vector3 from) {
+  way_.clear();
+  const auto door = ChooseDoor(from);
+  if (!door) return;
+  door_ = door->gameObject;
+  const Vector3 place = door->Threshold(), out = Outwards(*door), before = place + out * kBefore;
+  const bool isFree = IsFree(from, before);
+  if (!isFree || (!carrying_ && !IsInSight(before))) way_ = {Ahead(from)};
+  if (!isFree) {
+    const Vector3 ahead = way_.front();
+    float top = ahead.y;
     for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
       top = std::max(top, room.cachedBounds.Max().y + kAbove);
-    Vector3 ahead = Ahead(from);
-    way_ = {ahead};
-    if (!carrying_) {  // it bends up, so that from each ring he sees the next
-      const Vector3 out = SpatialMath::Flatten(ahead - from).Normalized();
-      for (float rise = 20; rise < 90; rise += 20) {
-        const Vector3 on = (out * std::cos(rise * Mathf::kDeg2Rad) +
-                            Vector3::Up * std::sin(rise * Mathf::kDeg2Rad)) *
-                           (signDistance + 1);
-        if (Physics::SphereCast(ahead, kWidth, on, on.Magnitude(), kSolidLayers)) break;
-        way_.push_back(ahead += on);
-      }
-    }
-    way_.insert(way_.end(),
-                {{ahead.x, std::max(top, ahead.y), ahead.z}, {before.x, top, before.z}});
-  } else if (!carrying_ && !IsInSight(before)) {
-    way_ = {Ahead(from)};
+    way_.insert(way_.end(), {{ahead.x, top, ahead.z}, {before.x, top, before.z}});
   }
-  way_.insert(way_.end(), {before, place - Outwards(*nearest) * kBehind});
+  way_.insert(way_.end(), {before, place - out * kBehind});
+  if (!carrying_) way_ = Rounded(from, way_);
   ShowSigns(from);
 }
 
 void WayIn::ShowSigns(Vector3 from) {
   HideSigns();
+  float at = signDistance;
   for (const Vector3& to : way_) {
     const Vector3 way = to - from;
-    const Quaternion turn = Quaternion::LookRotation(way);
     // The way in shines enough by itself; another ring right beside it would make a strobe of both.
     const float bare = &to == &way_.back() ? kBehind + signDistance : 0;
-    for (float at = signDistance; at < way.Magnitude() - bare; at += signDistance)
-      signs_.push_back(
-          Instantiate(signPrefab, from + way.Normalized() * at + Vector3::Up * 1.2f, turn));
+    for (; at < way.Magnitude() - bare; at += signDistance)
+      signs_.push_back(Instantiate(signPrefab, from + way.Normalized() * at + Vector3::Up * 1.2f,
+                                   Quaternion::LookRotation(way)));
+    at -= way.Magnitude();
     from = to;
   }
 }

@@ -11,6 +11,8 @@ class Environment;
 
 namespace halvorn {
 
+class InteractableDevice;
+
 /// A stream of light that carries whoever leaves the base to the way into the level. There he is
 /// back in play. Who leaves the level by himself floats freely, and is shown another way in. It
 /// doesn't belong to the base, which is gone while he is away.
@@ -34,6 +36,7 @@ class WayIn : public Behaviour {
   float PaceWith(float left) const;
   void Leave();
   void Arrive();
+  Ref<InteractableDevice> ChooseDoor(Vector3 from) const;
   void FindWay(Vector3 from);
   void LookAhead();
   void ShowSigns(Vector3 from);

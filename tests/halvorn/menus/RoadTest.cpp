@@ -357,11 +357,19 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
   FirstPersonCameraRig& eye = *Player().cameraRig;
   eye.SnapRotation({0, eye.Rotation().y + 180});
   leaveBy(KeyCode::W);
-  EXPECT_TRUE(std::ranges::any_of(Object::FindObjectsOfType<Transform>(), [&](const auto& thing) {
-    const Vector3 way = thing->Position() - eye.transform->Position();
-    return thing->gameObject->Name().starts_with("Sign(") && way.Magnitude() < 25 &&
-           Vector3::Angle(eye.transform->Forward(), way) < 30;
-  })) << "he sees only haze, and no ring to fly to";
+  auto rings = Object::FindObjectsOfType<Transform>();
+  std::erase_if(rings, [](const auto& it) { return !it->gameObject->Name().starts_with("Sign("); });
+  const auto seesRing = [&](const Transform& from, float angle) {
+    return std::ranges::any_of(rings, [&](const auto& ring) {
+      const Vector3 way = ring->Position() - from.Position();
+      return way.Magnitude() > 1 && way.Magnitude() < 25 &&
+             Vector3::Angle(from.Forward(), way) < angle;
+    });
+  };
+  EXPECT_TRUE(seesRing(*eye.transform, 30)) << "only haze, and no ring to fly to";
+  EXPECT_EQ(std::ranges::count_if(rings, [&](const auto& it) { return seesRing(*it, 40); }),
+            std::ssize(rings) - 1)
+      << "from each but the last he sees the next";
   Until("he is told", 5, isTold);
 }
 
