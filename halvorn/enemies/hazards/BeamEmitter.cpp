@@ -27,8 +27,8 @@ namespace halvorn {
 DESCRIBE(BeamEmitter,
          FIELDS(line, origin, baseWidth, maxLength, lengthScale, reversed, raisesAlert,
                 ignorePlayerHierarchy, coneEnabled, spreadAngle, pulseSpread, spreadMin, spreadMax,
-                pulsePeriod, beamCollider, colliderLengthScale, colliderInset, impactPrefab,
-                impactInterval, hum, staggered, updateEvery, updatePhase),
+                pulsePeriod, beamCollider, colliderLengthScale, colliderInset, warnTime,
+                impactPrefab, impactInterval, hum, staggered, updateEvery, updatePhase),
          CALLS(SwitchOn, SwitchOff, SetSuppressed), MUST_HAVE(line))
 
 constexpr LayerMask kStopsBeams = kFirmLayers | 1 << Layer::Actor | 1 << Layer::Player;
@@ -63,6 +63,7 @@ void BeamEmitter::SwitchOn() {
   const auto alerts = LevelAlertManager::Instance();
   if (isOn_ || (IsLinked() && alerts && alerts->hasKindThreeItems)) return;
   isOn_ = true;
+  onSince_ = Time::time;
   lastWay_ = {};
   LogBeam(*this, "on");
   if (!origin) origin = gameObject;
@@ -80,9 +81,11 @@ void BeamEmitter::SwitchOff() {
   if (hum) hum->Stop();
 }
 
+bool BeamEmitter::Warns() const { return Time::time < onSince_ + warnTime; }
+
 void BeamEmitter::UpdateBeam() {
   if (Time::timeScale == 0 || !isOn_ || !line) return;
-  if (hum) hum->mute = suppressed_;
+  if (hum) hum->mute = suppressed_ || Warns();
   if (hum && !hum->isPlaying()) hum->Play();  // also when its room wakes again
   if (suppressed_) {
     line->startWidth = line->endWidth = 0;
@@ -105,12 +108,12 @@ void BeamEmitter::UpdateBeam() {
   Vector3 touch = endPoint_;
   const Vector3 passed = WayPastPlayer(std::exchange(lastWay_, way), way);
   if (!seesPlayer_ && passed != Vector3::Zero) touch = Cast(start, passed, maxLength).point;
-  if (seesPlayer_) {
+  if (seesPlayer_ && !Warns()) {
     touched_ = touch;
     touchesUntil_ = Time::time + Time::fixedDeltaTime;
   }
   if (beamCollider) beamCollider->SetEnabled(Time::time <= touchesUntil_);
-  if (impactPrefab && hit && Time::time > nextImpactAt_) {
+  if (impactPrefab && hit && !Warns() && Time::time > nextImpactAt_) {
     nextImpactAt_ = Time::time + impactInterval;
     ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
   }
@@ -164,11 +167,13 @@ void BeamEmitter::PulseSpread() {
 
 void BeamEmitter::Draw(Vector3 start, Vector3 end) {
   const float length = Vector3::Distance(start, end);
+  constexpr float kThin = 0.3f;
+  const float narrow = baseWidth * (Warns() ? kThin : 1);
   const float wide =
-      baseWidth + (coneEnabled ? std::tan(spreadAngle * Mathf::kDeg2Rad) * length * 2 : 0);
+      narrow + (coneEnabled ? std::tan(spreadAngle * Mathf::kDeg2Rad) * length * 2 : 0);
   ShineThroughAir(*this, length);
-  line->startWidth = reversed ? wide : baseWidth;
-  line->endWidth = reversed ? baseWidth : wide;
+  line->startWidth = reversed ? wide : narrow;
+  line->endWidth = reversed ? narrow : wide;
   line->SetPosition(reversed ? 1 : 0, start);
   line->SetPosition(reversed ? 0 : 1, end);
 }

@@ -43,6 +43,7 @@ class BeamEmitter : public Behaviour {
   Ref<CapsuleCollider> beamCollider;
   float colliderLengthScale = 1;
   float colliderInset = 0;  ///< metres that are left out at its beginning
+  float warnTime = 0;       ///< seconds for which it first only shows, thinly, where it will hurt
 
   Ref<GameObject> impactPrefab;  ///< where it ends; pooled
   float impactInterval = 0.1f;   ///< seconds
@@ -70,6 +71,7 @@ class BeamEmitter : public Behaviour {
   RaycastHit Cast(Vector3 from, Vector3 way, float length);
   RaycastHit FirstInWay(Vector3 from, Vector3 way, float length) const;
   Vector3 WayPastPlayer(Vector3 from, Vector3 to) const;
+  bool Warns() const;
   void PulseSpread();
   void Draw(Vector3 start, Vector3 end);
   void PlaceHum() const;
@@ -77,7 +79,8 @@ class BeamEmitter : public Behaviour {
   void TriggerLink();
 
   bool isOn_ = false, suppressed_ = false, seesPlayer_ = false;
-  float length_ = 0;  ///< metres
+  float onSince_ = 0;  ///< game time
+  float length_ = 0;   ///< metres
   Vector3 endPoint_;
   Vector3 lastWay_;         ///< in the last frame; none at first
   Vector3 touched_;         ///< where the player was

@@ -143,6 +143,18 @@ TEST_F(Hazard, AGreatBeamIsHeardFromWhereItPassesHim) {
   EXPECT_FALSE(beam->hum->isPlaying());
 }
 
+/// It may light up right where he stands.
+TEST_F(Hazard, ARotorsBeamShowsWhereItIsAboutToBurn) {
+  const auto beam = world.Spawn("enemies/rotor/beam", Position() + Vector3(0, 0.85f, -8))
+                        ->GetComponent<BeamEmitter>();
+  beam->SwitchOn();
+  world.Run(0.5f);
+  EXPECT_TRUE(beam->line->enabled() && beam->SeesPlayer());
+  EXPECT_EQ(Lost(), 0);
+  world.Run(0.5f);
+  EXPECT_GT(Lost(), 0);
+}
+
 /// Between two of them it is quiet, or he couldn't tell when to jump.
 TEST_F(Hazard, EachBeamOfARotorIsHeardToCome) {
   world.Spawn("enemies/rotor/rotor", Position() + Vector3(0, 0, 6));
