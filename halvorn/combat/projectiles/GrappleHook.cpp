@@ -38,7 +38,8 @@ void GrappleHook::Launch(Ref<WeaponController> controller) {
     body_->AddForce(transform->Forward() * (launchForce * TimeScaleUtility::kStep),
                     ForceMode::Impulse);
   }
-  constexpr float kBehind = 0.5f;  // metres; it should have touched something before
+  // Metres behind that; it should have touched something before, though lifts move on meanwhile.
+  constexpr float kBehind = 0.5f, kBehindMoving = 4;
   constexpr LayerMask kHolds =
       Physics::kDefaultRaycastLayers &
       ~(1 << Layer::Player | 1 << Layer::PlayerBody | 1 << Layer::ThrownWeapon);
@@ -46,8 +47,8 @@ void GrappleHook::Launch(Ref<WeaponController> controller) {
   float farthest = 0;
   for (const RaycastHit& hit :
        Physics::RaycastAll(ropeMid_, transform->Forward(), maxLength, kHolds))
-    farthest = Mathf::Max(farthest, hit.distance);
-  reach_ = farthest > 0 ? farthest + ToHook().Magnitude() + kBehind : 2 * maxLength;
+    farthest = Mathf::Max(farthest, hit.distance + (hit.rigidbody ? kBehindMoving : kBehind));
+  reach_ = farthest > 0 ? farthest + ToHook().Magnitude() : 2 * maxLength;
   LateUpdate();
 }
 
@@ -82,9 +83,16 @@ Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 norma
   Vector3 before = back * 1.5f;
   before += out * std::max(0.f, 0.8f - Vector3::Dot(before, out));
   Vector3 free = before;
-  if (normal.y <= -0.9f) {  // whoever hits a gallery from below, right behind its edge, meant that
-    before = back * 2.5f;
-    free = back * 1.2f;
+  // Whoever hits a gallery from below, right behind its edge, meant that; and any part of a lift.
+  if (normal.y <= -0.9f) {
+    constexpr float kWidest = 5, kStep = 0.6f;
+    float edge = 1.2f;
+    if (held.gameObject->layer == Layer::Platform)
+      while (edge < kWidest && Physics::Raycast(place + back * edge + Vector3::Down * kStep,
+                                                Vector3::Up, 2 * kStep, kFirmLayers))
+        edge += kStep;
+    before = back * (edge + 1.3f);
+    free = back * edge;
   }
   const Vector3 high = place + Vector3::Up * kReach;  // he can still grab an edge there
   if (Physics::Raycast(high + free, -free, free.Magnitude() + kBehind, kFirmLayers)) return {};

@@ -273,6 +273,26 @@ TEST_F(ThrownWeapon, SetsHimDownBehindAnEdge) {
   }
 }
 
+/// It held on to the air where that had been.
+TEST_F(ThrownWeapon, HooksALiftThatMovesOn) {
+  const auto lift = Box({0, 10, 15}, {5, 0.5f, 5})->gameObject;
+  lift->layer = Layer::Platform;
+  const auto body = lift->AddComponent<Rigidbody>();
+  body->SetKinematic(true);
+  Take("weapons/spider");
+  Aim({0, 9.75f, 15});
+  InputEvents::SetAction("Fire1");
+  for (int frame = 0; frame < 50; ++frame) {
+    body->MovePosition(lift->transform->Position() + Vector3::Up * 0.1f);
+    world.Step();
+  }
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_NEAR(hook->transform->Position().y, lift->transform->Position().y, 0.5f);
+  for (int frame = 0; frame < 180 && !player->motor->Grounded(); ++frame) world.Step();
+  EXPECT_GT(Position().y, lift->transform->Position().y) << "it is no ceiling to hang below";
+}
+
 /// He hung below the gallery, and fell from there.
 TEST_F(ThrownWeapon, PullsHimOverAnEdgeToWhatIsBehindIt) {
   Box({0, 7.75f, 20}, {60, 0.5f, 10});
