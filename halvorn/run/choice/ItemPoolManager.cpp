@@ -193,7 +193,8 @@ static bool IsLeftAside(const Ref<ContentDefinition>& item) {
 void ItemPoolManager::BuildOwnedRecords() {
   RunRecord* const run = SaveManager::CurrentRun();
   const auto player = PlayerCharacter::Instance();
-  if (!run || !player || !player->runMode) return;  // between runs his hands are empty
+  // Between runs his hands are empty, and in his first frame they still are.
+  if (!run || !player || !player->runMode || !player->HasStarted()) return;
   // What he takes in a level is his when he has won it. If he leaves, it lies there again.
   const auto level = LevelManager::Instance();
   if (level && level->timeRunning && !level->levelCleared && !run->loadout.empty()) return;

@@ -12,6 +12,7 @@
 #include "engine/services/CommandLine.h"
 #include "engine/services/Console.h"
 #include "halvorn/bodies/spots/NodePath.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HideWhenUiHidden.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
@@ -200,6 +201,9 @@ TEST(LevelPreview, OpensASingleRoom) {
   world.Run(1);
   EXPECT_TRUE(LevelManager::CanAct()) << "the next one may be tried";
   EXPECT_TRUE(LevelAlertManager::AlarmVisualsEnabled());
+  RunCommand("OpenRoom dome");
+  world.Run(2);
+  EXPECT_FALSE(PlayerCharacter::Instance()->equipSlots.at(0)->IsHoldingNothing());
   LogCapture log;
   RunCommand("OpenRoom ballroom");
   EXPECT_EQ(log.Count(LogLevel::Error), 1);
