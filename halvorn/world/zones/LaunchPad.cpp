@@ -12,6 +12,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/FloatRange.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -38,6 +39,7 @@ void LaunchPad::OnTriggerEnter(Collider& other) {
   const Vector3 level = SpatialMath::Flatten(player->hub->Velocity.Get());
   player->motor->RestartFall();
   player->damageHandler->SpareNextLanding();
+  player->jumpAbility->RefreshJumpLimit();  // he has landed on it, if only for a moment
   player->hub->Velocity.Set(level + push);
   SoundEventManager::PostEvent(soundEvent, gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();

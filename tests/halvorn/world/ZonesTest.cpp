@@ -11,6 +11,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/world/zones/KillVolume.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "halvorn/world/zones/PushEffects.h"
@@ -153,6 +154,17 @@ TEST_F(Zones, HurtNobodyWhoJumpsAsHeIsThrown) {
   EXPECT_GT(Highest(4), 20);
   EXPECT_TRUE(player->motor->Grounded());
   EXPECT_EQ(player->damageHandler->health, player->damageHandler->maxHealth);
+}
+
+TEST_F(Zones, GiveTheJumpInTheAirBackToWhomAPadThrows) {
+  world.Spawn("devices/launch-pad", {0, 0, 20});
+  player->motor->SetPosition({0, 12, 20});
+  world.Run(0.6f);
+  Hold("Jump", 0.1f);
+  ASSERT_EQ(player->jumpAbility->RemainingJumps(), 0);
+  EXPECT_GT(Highest(2), 14);
+  EXPECT_FALSE(player->motor->Grounded());
+  EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1);
 }
 
 TEST_F(Zones, DontThrowWhoeverWasHeldThere) {
