@@ -28,8 +28,6 @@ void WalkerFall::Start() {
   constraints_ = body_->Constraints();
 }
 
-bool WalkerFall::IsUp() const { return !limp_ && !rising_; }
-
 /// Whoever is held upright has to be so, others stand as they can.
 bool WalkerFall::IsUpright() const {
   constexpr float kHeld = 2, kFree = 25;  // degrees
@@ -66,12 +64,12 @@ void WalkerFall::KitUpdate(float dt) {
   constexpr float kPatience = 3;    // times as long as it takes to rise
   constexpr float kSits = 0.5f;     // seconds; a leap is as slow at its top
   since_ += dt;
-  if (limp_) {
+  if (state_ == State::Limp) {
     walker_->SetEnabled(false);  // whatever sleeps is switched on when it wakes
     if (stunned_ || since_ <= limpTime) return;
     const bool rests = body_->AngularVelocity().Magnitude() < kStill && IsSlow();
     if (rests || since_ > kLongEnough) GetUp();
-  } else if (rising_) {
+  } else if (state_ == State::Rising) {
     if (walker_->IsRising()) return;
     if (IsUpright()) return StandFirm();
     if (since_ > riseTime * kPatience) return GoLimp();  // and tries it from how it lies then
@@ -86,9 +84,8 @@ void WalkerFall::KitUpdate(float dt) {
 }
 
 void WalkerFall::GoLimp() {
-  if (std::exchange(limp_, true)) return;
+  if (std::exchange(state_, State::Limp) == State::Limp) return;
   since_ = 0;
-  rising_ = false;
   walker_->SetEnabled(false);
   body_->SetConstraints(Rigidbody::kFreezeNone);
   HoldClips(true);
@@ -101,9 +98,9 @@ void WalkerFall::HoldClips(bool held) {
 }
 
 void WalkerFall::GetUp() {
-  if (!std::exchange(limp_, false)) return;
+  if (state_ != State::Limp) return;
+  state_ = State::Rising;
   since_ = 0;
-  rising_ = true;
   keeper_->DisableRagdoll();
   HoldClips(false);
   walker_->Rise(riseTime);
@@ -112,7 +109,7 @@ void WalkerFall::GetUp() {
 
 /// What is held upright again must be so.
 void WalkerFall::StandFirm() {
-  rising_ = false;
+  state_ = State::Up;
   if (!constraints_) return;
   body_->SetRotation(walker_->walkerTargetRotation);
   body_->SetConstraints(constraints_);

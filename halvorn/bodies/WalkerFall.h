@@ -18,9 +18,8 @@ class WalkerFall : public MotionKitBehaviour, public IStunListener {
   float restSpeed = 0.3f;  ///< metres per second; slower than that it lies still
   float riseTime = 1.2f;   ///< seconds
 
-  bool IsLimp() const { return limp_; }
-  /// Neither limp nor getting up.
-  bool IsUp() const;
+  bool IsLimp() const { return state_ == State::Limp; }
+  bool IsUp() const { return state_ == State::Up; }
   void GoLimp();
   void GetUp();
   void KitUpdate(float dt) override;
@@ -41,7 +40,9 @@ class WalkerFall : public MotionKitBehaviour, public IStunListener {
   Ref<WalkerBodyComponent> walker_;
   Ref<PoseKeeper> keeper_;
   Ref<Rigidbody> body_;
-  bool limp_ = false, rising_ = false, stunned_ = false;
+  enum class State { Up, Limp, Rising };
+  State state_ = State::Up;
+  bool stunned_ = false;
   int constraints_ = 0;  ///< of the body while it stands
   float since_ = 0;      ///< seconds
 
