@@ -57,7 +57,7 @@ void ScrollMenuScreen::Open() {
   const auto player = PlayerCharacter::Instance();
   if (!player || !player->runMode) return Log::Error("There is nothing to carry at the base", this);
   PanelPage::Open();
-  if (!open_) OpenSlots();
+  if (view_ == View::Closed) OpenSlots();
   RefreshDevice();
   FirstEncounterTracker::MarkSeen("Equipment");
   FirstEncounterTracker::SetSilence(this, true);
@@ -66,8 +66,7 @@ void ScrollMenuScreen::Open() {
 }
 
 void ScrollMenuScreen::OpenSlots() {
-  open_ = slotMode_ = true;
-  listMode_ = false;
+  view_ = View::Slots;
   RefreshLoadout();
   slotsGroup->SetAlpha(1);
   listGroup->SetAlpha(0);
@@ -79,8 +78,8 @@ void ScrollMenuScreen::OpenSlots() {
 void ScrollMenuScreen::Leave() {
   if (lastBackTime_ > Time::unscaledTime - kBetweenBacks) return;
   lastBackTime_ = Time::unscaledTime;
-  if (!slotMode_) SoundLibrary::PlayMenuBack();
-  if (slotMode_) {
+  if (view_ != View::Slots) SoundLibrary::PlayMenuBack();
+  if (view_ == View::Slots) {
     const bool goesToMenu = leadsToMenu;
     PanelPage::Leave();
     if (overGameplay) {
@@ -102,14 +101,13 @@ void ScrollMenuScreen::LeaveList() {
   listGroup->blocksRaycasts = false;
   slotsGroup->SetAlpha(1);
   slotsGroup->blocksRaycasts = true;
-  slotMode_ = true;
-  listMode_ = false;
+  view_ = View::Slots;
   if (!listSlot_->IsSelected()) listSlot_->Select();
 }
 
 void ScrollMenuScreen::Close() {
-  if (!std::exchange(open_, false)) return;
-  slotMode_ = listMode_ = leadsToMenu = false;
+  if (std::exchange(view_, View::Closed) == View::Closed) return;
+  leadsToMenu = false;
   FirstEncounterTracker::SetSilence(this, false);
   PanelPage::Close();
 }
@@ -142,7 +140,8 @@ void ScrollMenuScreen::LowerHands(float part) {
 void ScrollMenuScreen::SlideModel() {
   constexpr float kAway = 4.5f;  // metres: out of any picture
   const float alpha = group->Alpha();
-  const float way = open_ ? TweenUtility::EaseOutBack(alpha, 0, 1, 1) : alpha * alpha * alpha;
+  const float way =
+      view_ != View::Closed ? TweenUtility::EaseOutBack(alpha, 0, 1, 1) : alpha * alpha * alpha;
   modelObject->SetLocalPosition(modelHome_ + Vector3::Right * (kAway * (1 - way)));
   if (modelCamera->enabled()) LowerHands(alpha * alpha);
 }
@@ -213,15 +212,14 @@ void ScrollMenuScreen::RefreshDevice() {
 // ---- What the player does ----------------------------------------------------------------------
 
 void ScrollMenuScreen::SelectPanel(Ref<EquipmentSlotPanel> panel) {
-  if (listMode_) LeaveList();
+  if (view_ == View::List) LeaveList();
   if (!panel->IsSelected()) panel->Select();
   if (const auto current = CurrentPanel()) current->OnSubmit();
 }
 
 void ScrollMenuScreen::OpenSlotList(Ref<EquipmentSlotPanel> panel) {
   if (EquipmentSlotPanel::IsFixedGadget(*panel)) return;
-  slotMode_ = false;
-  listMode_ = true;
+  view_ = View::List;
   listSlot_ = panel;
   listGroup->SetAlpha(1);
   listGroup->blocksRaycasts = true;
@@ -237,16 +235,16 @@ void ScrollMenuScreen::PreviousGroup() { entryScreen->PreviousGroup(); }
 
 void ScrollMenuScreen::Update() {
   SlideModel();
-  if (!open_ || !IsCurrent()) return;
+  if (view_ == View::Closed || !IsCurrent()) return;
   if (InputManager::IsUsingJoystick() != lastUsingJoystick_) RefreshDevice();
-  if (slotMode_ || listMode_) HandleButtons();
+  HandleButtons();
 }
 
 void ScrollMenuScreen::HandleButtons() {
   using enum InputActionId;
-  const float wheel = listMode_ && !lastUsingJoystick_ ? Input::mouseScrollDelta() : 0;
+  const float wheel = view_ == View::List && !lastUsingJoystick_ ? Input::mouseScrollDelta() : 0;
   const Ref<PanelLookupHelper> panel = CurrentPanel();
-  const bool isInList = listMode_;  // a press that opens it isn't meant for it
+  const bool isInList = view_ == View::List;  // a press that opens it isn't meant for it
   if (wheel < 0 || InputManager::GetStep(NavigateDown))
     panel->SelectNext();
   else if (wheel > 0 || InputManager::GetStep(NavigateUp))
@@ -260,7 +258,7 @@ void ScrollMenuScreen::HandleButtons() {
     CurrentPanel()->OnSubmit();
   else if (InputManager::GetButtonDown(Interact))
     CurrentPanel()->OnCancel();
-  if (!isInList || !listMode_ || CurrentPanel() == entryScreen->detailPanel) return;
+  if (!isInList || view_ != View::List || CurrentPanel() == entryScreen->detailPanel) return;
   if (InputManager::GetWayDown(NavigateLeft))
     PreviousGroup();
   else if (InputManager::GetWayDown(NavigateRight))

@@ -49,7 +49,7 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
 
   bool leadsToMenu = false;  ///< he came from the pause menu, and goes back there
 
-  static bool IsOpen() { return Instance() && Instance()->open_; }
+  static bool IsOpen() { return Instance() && Instance()->view_ != View::Closed; }
 
   void Open() override;
   void OpenSlots();
@@ -66,7 +66,7 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
   void PreviousGroup();
 
   std::string PromptText() const;
-  bool IsListOpen() const { return listMode_; }
+  bool IsListOpen() const { return view_ == View::List; }
 
  protected:
   void Leave() override;
@@ -82,7 +82,8 @@ class ScrollMenuScreen : public PanelPage<ScrollMenuScreen, GameplayMenuPage> {
   void RefreshDevice();
   void HandleButtons();
 
-  bool open_ = false, slotMode_ = false, listMode_ = false;
+  enum class View { Closed, Slots, List };  ///< all slots, or the list of what fits into one
+  View view_ = View::Closed;
   Ref<EquipmentSlotPanel> listSlot_;
   Ref<GameObject> model_;  ///< he
   Vector3 modelHome_;
