@@ -42,7 +42,7 @@ namespace halvorn {
 
 RECORD(HudPalette, text, shadow, lowText, lowShadow, emptyText, emptyShadow, frame, lowFrame,
        emptyFrame, countdownShadow, accentShadow, neutralShadow, objective, sequence,
-       sequenceCorrect, sequenceWrong, stageDone, stageDoneShadow, stageFailed, stageFailedShadow)
+       sequenceCorrect, stageDone, stageFailed)
 RECORD(HudLayoutSet, controllerTypes, group, weaponPanel)
 RECORD(HoldPromptSettings, holdTime, minAlpha, easeType)
 DESCRIBE(HudManager,

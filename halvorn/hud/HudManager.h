@@ -46,8 +46,7 @@ struct HudPalette {
   Color neutralShadow;  ///< of one that can't be had now
   Color objective;      ///< what the level asks for
   // Signs at a terminal.
-  Color sequence, sequenceCorrect, sequenceWrong;
-  Color stageDone, stageDoneShadow, stageFailed, stageFailedShadow;
+  Color sequence, sequenceCorrect, stageDone, stageFailed;
 };
 
 /// What the HUD shows to those who play with one kind of controllers.
