@@ -84,25 +84,8 @@ void Explosion::Detonate() {
   for (Collider& collider : Alive(near)) {
     const float distance = Vector3::Distance(centre, collider.WorldBounds().ClosestPoint(centre));
     const float strength = distanceFalloff ? 1 - distance / radius : 1;
-    if (strength <= 0 || Spares(collider)) continue;
-    const auto body = BodyOf(collider);
-    const bool isShielded = body && body->IsShielded();
-    if (!isShielded) Shake(collider, strength);  // one feels it through walls
-    if (IsOccluded(collider)) continue;
-    if (GameSettings::Debug().logDamage && IsShieldedInCone(collider))
-      Log::Info(Text("A blast reaches ", collider.gameObject->Name(), " behind something"), this);
-    // Once each: what sticks out hangs on a body that is pushed itself.
-    if (!isShielded && collider.gameObject->layer != Layer::Fringe) Push(collider, strength);
-    if (damage == 0) continue;  // it only pushes
-    const auto health = HealthComponent::FindFor(&collider);
-    if (!health) continue;
-    const auto known = std::find_if(victims.begin(), victims.end(), [&](const Victim& it) {
-      return &it.health->Victim() == &health->Victim();
-    });
-    if (known == victims.end())
-      victims.push_back({health, strength});
-    else
-      known->strength = Mathf::Max(known->strength, strength);
+    if (strength > 0 && !Spares(collider) && Strike(collider, strength) && damage != 0)
+      AddVictim(victims, HealthComponent::FindFor(&collider), strength);
   }
   HurtAll(victims);
   if (GameSettings::Debug().logDamage && instigator_ && instigator_->isPlayerBody)
@@ -111,6 +94,30 @@ void Explosion::Detonate() {
               this);
   LeaveMark();
   if (!soundEvent.empty()) SoundEventManager::PostEvent(soundEvent, gameObject);
+}
+
+/// False when something in between protects it; then it only shakes.
+bool Explosion::Strike(Collider& collider, float strength) const {
+  const auto body = BodyOf(collider);
+  const bool isShielded = body && body->IsShielded();
+  if (!isShielded) Shake(collider, strength);  // one feels it through walls
+  if (IsOccluded(collider)) return false;
+  if (GameSettings::Debug().logDamage && IsShieldedInCone(collider))
+    Log::Info(Text("A blast reaches ", collider.gameObject->Name(), " behind something"), this);
+  // Once each: what sticks out hangs on a body that is pushed itself.
+  if (!isShielded && collider.gameObject->layer != Layer::Fringe) Push(collider, strength);
+  return true;
+}
+
+void Explosion::AddVictim(std::vector<Victim>& victims, Ref<HealthComponent> health,
+                          float strength) {
+  if (!health) return;
+  const auto known = std::ranges::find(victims, &health->Victim(),
+                                       [](const Victim& it) { return &it.health->Victim(); });
+  if (known == victims.end())
+    victims.push_back({health, strength});
+  else
+    known->strength = Mathf::Max(known->strength, strength);
 }
 
 /// Walls, shots that were turned back, and whom it may not or must not hurt.

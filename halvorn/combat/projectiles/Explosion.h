@@ -51,6 +51,8 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
 
   void SetOwner(Ref<Transform> owner) { responsible_ = owner; }
   bool Spares(const Collider& collider) const;
+  bool Strike(Collider& collider, float strength) const;
+  static void AddVictim(std::vector<Victim>& victims, Ref<HealthComponent> health, float strength);
   bool IsShieldedInCone(const Collider& collider) const;
   bool IsOccluded(const Collider& collider) const;
   void Shake(const Collider& collider, float strength) const;
