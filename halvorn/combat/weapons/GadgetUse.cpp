@@ -26,6 +26,7 @@ namespace halvorn {
 
 constexpr std::string_view kSetOff = "Activate";  ///< sent to a device that waits for it
 constexpr float kReach = 1.4f;                    ///< metres; how far ahead devices are put
+constexpr float kUsePause = 1;                    ///< seconds of real time from one use to the next
 
 /// Of these the player has one at a time.
 static bool IsAtWork(const GameObject& devicePrefab) {
@@ -33,18 +34,20 @@ static bool IsAtWork(const GameObject& devicePrefab) {
          (TimedStatBuff::Current() && devicePrefab.GetComponent<TimedStatBuff>());
 }
 
-void WeaponController::UseGadget() {
-  constexpr float kPause = 1, kSlip = 0.3f;  // seconds of real time
-  const auto gadget = HeldGadget();
+void WeaponController::SetOffPlacedGadget() {
+  constexpr float kSlip = 0.3f;  // seconds of real time
   // Who presses twice at once doesn't want it to burst in his hands.
-  if (placedGadget_ && Time::unscaledTime < nextGadgetUseTime_ - kPause + kSlip) return;
-  if (const auto device = std::exchange(placedGadget_, {})) {
-    device->SendMessage(kSetOff, ReceiverNeed::Required);
-    --ammo;
-    RefreshHud();
-    if (ammo <= 0 && gadget && gadget->rechargeTime <= 0) DropSpentGadget();
-    return;
-  }
+  if (Time::unscaledTime < nextGadgetUseTime_ - kUsePause + kSlip) return;
+  const auto gadget = HeldGadget();
+  std::exchange(placedGadget_, {})->SendMessage(kSetOff, ReceiverNeed::Required);
+  --ammo;
+  RefreshHud();
+  if (ammo <= 0 && gadget && gadget->rechargeTime <= 0) DropSpentGadget();
+}
+
+void WeaponController::UseGadget() {
+  if (placedGadget_) return SetOffPlacedGadget();
+  const auto gadget = HeldGadget();
   const auto level = LevelManager::Instance();
   if (!gadget || gadget->statFlag || gadget->HasKind() || !level || !level->timeRunning) return;
   if (gadget->blockedWhileActive && PlayerCharacter::Instance()->outOfPlay) return;
@@ -64,7 +67,7 @@ void WeaponController::UseGadget() {
     lastFireTime = Time::time;
     nextFireTime = lastFireTime + gadget->useCooldown;
   }
-  nextGadgetUseTime_ = Time::unscaledTime + kPause;
+  nextGadgetUseTime_ = Time::unscaledTime + kUsePause;
   if (ammo <= 0 && gadget->rechargeTime <= 0) DropSpentGadget();
   RefreshHud();
 }

@@ -201,6 +201,7 @@ class WeaponController : public Behaviour {
   void ShowOtherWeapons(bool shown);
   Routine ShowOtherWeaponsAfter(float seconds);
   void SetAttachedEffect(bool on);
+  void BeReadyAgain(const WeaponItem& weapon);
   bool IsRelieved() const;
   void Refill(const WeaponItem& weapon);
   void CoolDown(const WeaponItem& weapon);
@@ -208,6 +209,7 @@ class WeaponController : public Behaviour {
   // Gadgets; GadgetUse.cpp.
   void PlaceDevice(StatModifierDefinition& gadget);
   void TakeBackFallenGadget();
+  void SetOffPlacedGadget();
   void DropSpentGadget();
   void RechargeGadget();
   void ShowGadgetOnHud(const StatModifierDefinition& gadget);

@@ -328,15 +328,7 @@ void WeaponController::FixedUpdate() {
   if (now > refillTime_ && !IsRelieved()) {
     const bool wasDry = IsDry(*weapon);
     Refill(*weapon);
-    if (wasDry && !IsDry(*weapon)) {
-      ranDry_ = false;
-      ShowReadyCue();
-      const bool isAwaited = earlyClick_ >= 0 && now - earlyClick_ <= Early();  // the shot tells
-      if (!isAwaited) SoundEventManager::PostEvent("Weapon_Ready", gameObject);
-      const bool isSingle = weapon->FiresOnPress() && weapon->salvoCount < 2;
-      if (isSingle || weapon->automatic)
-        nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
-    }
+    if (wasDry && !IsDry(*weapon)) BeReadyAgain(*weapon);
   }
   if (!triggerHeld) CoolDown(*weapon);
   if (volleyReadyTime_ > 0 && volleyReadyTime_ < now) {
@@ -349,6 +341,18 @@ void WeaponController::FixedUpdate() {
     salvoShotsLeft_ = 0;
   else
     TryFire(true);
+}
+
+/// It had run dry.
+void WeaponController::BeReadyAgain(const WeaponItem& weapon) {
+  const float now = Time::time;
+  ranDry_ = false;
+  ShowReadyCue();
+  const bool isAwaited = earlyClick_ >= 0 && now - earlyClick_ <= Early();  // the shot tells
+  if (!isAwaited) SoundEventManager::PostEvent("Weapon_Ready", gameObject);
+  const bool isSingle = weapon.FiresOnPress() && weapon.salvoCount < 2;
+  if (isSingle || weapon.automatic)
+    nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
 }
 
 /// By the same shield: four that draw breath in turn would protect him for ever.
