@@ -97,27 +97,31 @@ void PoseKeeper::Start() {
   SimplePoseKeeper::Start();
 }
 
-void PoseKeeper::EnableRagdoll() {
+/// Its bones get bodies, and hang on that of the walker.
+void PoseKeeper::LetHang(SegmentRig& leg, Rigidbody& body) {
   constexpr float kWeight = 0.25f;  // of the body's; lighter bones are pressed into the floor
   constexpr float kThin = 0.5f;     // of a fitted capsule; on a whole one a limp limb hovers
+  for (const ChainBone& bone : leg.Bones())
+    if (const auto at = bone.boundTransform)
+      built_.push_back({at, at->gameObject->layer, at->GetComponents<Collider>()});
+  leg.BuildRagdoll();
+  SegmentRig::ConnectCharacterJoint(leg.Bones().front().boundTransform, &body);
+  for (const ChainBone& bone : leg.Bones()) {
+    if (!bone.boundTransform) continue;
+    bone.boundTransform->gameObject->layer = gameObject->layer;
+    bone.boundTransform->GetComponent<Rigidbody>()->SetMass(body.Mass() * kWeight);
+    const auto capsule = bone.boundTransform->GetComponent<CapsuleCollider>();
+    capsule->SetRadius(capsule->Radius() * kThin);
+  }
+}
+
+void PoseKeeper::EnableRagdoll() {
   const auto body = driver ? driver->GetComponent<Rigidbody>() : nullptr;
   if (body && !ragdollActive()) {
     for (const TargetHandle& handle : Alive(driver->LegHandles())) {
       const auto limb = handle.GetComponent<SegmentRig>();
       const Ref<Transform> first = limb ? limb->Bones().front().boundTransform : nullptr;
-      if (!first || first->GetComponent<Rigidbody>()) continue;
-      for (const ChainBone& bone : limb->Bones())
-        if (const auto at = bone.boundTransform)
-          built_.push_back({at, at->gameObject->layer, at->GetComponents<Collider>()});
-      limb->BuildRagdoll();
-      SegmentRig::ConnectCharacterJoint(first, body);
-      for (const ChainBone& bone : limb->Bones()) {
-        if (!bone.boundTransform) continue;
-        bone.boundTransform->gameObject->layer = gameObject->layer;
-        bone.boundTransform->GetComponent<Rigidbody>()->SetMass(body->Mass() * kWeight);
-        const auto capsule = bone.boundTransform->GetComponent<CapsuleCollider>();
-        capsule->SetRadius(capsule->Radius() * kThin);
-      }
+      if (first && !first->GetComponent<Rigidbody>()) LetHang(*limb, *body);
     }
     if (!built_.empty()) CollectBodies();
   }

@@ -13,6 +13,7 @@ class SmoothMotion;
 
 namespace halvorn {
 
+class SegmentRig;
 class WalkerBodyComponent;
 
 /// One bone and where it was when it was last held.
@@ -79,6 +80,8 @@ class PoseKeeper : public SimplePoseKeeper {
     int layer = 0;
     std::vector<Ref<Collider>> colliders;
   };
+  void LetHang(SegmentRig& leg, Rigidbody& body);
+
   std::vector<LimpBone> built_;
 
   TYPE(PoseKeeper, SimplePoseKeeper)
