@@ -74,11 +74,24 @@ bool GroundPath::CanStep(const Place& from, const Place& to) const {
   return to.floor.y < height + kStep;
 }
 
+/// Where one can step to from there; -1 for each of the eight ways that is barred. The first four
+/// go straight on.
+std::array<int, 8> GroundPath::WaysOn(Place here) {
+  constexpr int kWays[][2] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
+  std::array<int, 8> around;
+  around.fill(-1);
+  for (int i = 0; i < 8; ++i) {
+    if (i >= 4 && (around[i - 4] < 0 || around[(i - 3) % 4] < 0)) continue;  // past a corner
+    const int next = PlaceBeside(here, kWays[i][0], kWays[i][1]);
+    if (CanStep(here, places_[next])) around[i] = next;
+  }
+  return around;
+}
+
 bool GroundPath::Search(int places) {
   constexpr std::size_t kMost = 30000;              // places that it knows
   constexpr float kArrived = 1.7f, kNarrow = 0.5f;  // metres; what each wall or edge is as bad as
   constexpr float kSqueeze = 8;                     // the same, of a place that is hardly free
-  constexpr int kWays[][2] = {{0, 1}, {1, 0}, {0, -1}, {-1, 0}, {1, 1}, {1, -1}, {-1, -1}, {-1, 1}};
   for (; places > 0; --places) {
     if (open_.empty() || places_.size() > kMost) return false;
     std::ranges::pop_heap(open_, std::greater());
@@ -89,13 +102,7 @@ bool GroundPath::Search(int places) {
     if (Left(index) < kArrived) return false;
 
     const Place here = places_[index];
-    std::array<int, std::size(kWays)> around;
-    around.fill(-1);
-    for (int i = 0; i < 8; ++i) {
-      if (i >= 4 && (around[i - 4] < 0 || around[(i - 3) % 4] < 0)) continue;  // past a corner
-      const int next = PlaceBeside(here, kWays[i][0], kWays[i][1]);
-      if (CanStep(here, places_[next])) around[i] = next;
-    }
+    const std::array<int, 8> around = WaysOn(here);
     const auto narrow = static_cast<float>(std::count(around.begin(), around.begin() + 4, -1));
     for (const int next : around) {
       if (next < 0) continue;

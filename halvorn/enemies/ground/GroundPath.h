@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <map>
 #include <utility>
 #include <vector>
@@ -32,6 +33,7 @@ class GroundPath {
     float walked = 0;      ///< metres, and what is as bad
   };
 
+  std::array<int, 8> WaysOn(Place here);
   int PlaceBeside(const Place& from, int x, int z);
   bool CanStep(const Place& from, const Place& to) const;
   float Left(int place) const;

@@ -124,13 +124,7 @@ void WanderingCreature::Chase() {
   const bool isFar = distance > 2 * pounceRange;
   walk_.TurnTo(isFar ? Quaternion::Euler(0, Weave(), 0) * meeting : meeting,
                leapAt_ != 0 ? kCrouched * turnRate : turnRate);
-  if (leapAt_ != 0) {
-    Hurry(false);
-    walk_.Advance(transform->Forward());
-    if (Time::time > windsAt_) WindUp();
-    if (Time::time > leapAt_) Leap();
-    return;
-  }
+  if (leapAt_ != 0) return StayCrouched();
   if (walk_.MakesRoom()) return;
   const bool dropsToHim = way.y < -pounceRange && ground_.IsOpenAboveHim(way);
   const bool isTooNear = !dropsToHim && distance < pounceRange * (backsOff_ ? 1 : 0.5f);
@@ -262,6 +256,14 @@ void WanderingCreature::Crouch(Vector3 way) {
   leapAt_ = Time::time + wait;
   Play(crouchClip);
   WindUp();
+}
+
+/// Until it leaps.
+void WanderingCreature::StayCrouched() {
+  Hurry(false);
+  walk_.Advance(transform->Forward());
+  if (Time::time > windsAt_) WindUp();
+  if (Time::time > leapAt_) Leap();
 }
 
 /// Heard as it crouches, and once more where it takes longer: as that ends, it leaps.

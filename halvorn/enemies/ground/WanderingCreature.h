@@ -72,6 +72,7 @@ class WanderingCreature : public StunPart {
   bool IsFree(Vector3 way, Vector3 aside) const;
   bool LeavesCorner(Vector3 way);
   void Crouch(Vector3 way);
+  void StayCrouched();
   void WindUp();
   void Fly();
   Vector3 Foreseen(float distance) const;
