@@ -47,17 +47,23 @@ const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {
   return ofFloor.empty() && ItemRoster::Instance() ? ItemRoster::Instance()->actorListA : ofFloor;
 }
 
+/// Where machines stand, and where some are about to arrive.
+static std::vector<Vector3> PlacesOfMachines() {
+  std::vector<Vector3> places;
+  for (const auto& arrival : Object::FindObjectsOfType<PrefabSpawner>())
+    places.push_back(arrival->transform->Position());
+  for (const LiveActorRegistry& machine : Alive(LiveActorRegistry::LiveActors()))
+    places.push_back(machine.transform->Position());
+  return places;
+}
+
 Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                                                    bool nearPlayer) const {
   constexpr int kActorsPerRoom = 3;
-  constexpr float kApart = 2.5f;   // metres from whoever stands there, or is about to
+  constexpr float kApart = 2.5f;   // metres from other machines
   constexpr float kBeforeHim = 5;  // metres from the player
   const auto player = PlayerCharacter::Instance();
-  std::vector<Vector3> taken;
-  for (const auto& arrival : FindObjectsOfType<PrefabSpawner>())
-    taken.push_back(arrival->transform->Position());
-  for (LiveActorRegistry& machine : Alive(LiveActorRegistry::LiveActors()))
-    taken.push_back(machine.transform->Position());
+  const std::vector<Vector3> taken = PlacesOfMachines();
   const auto isTaken = [&](const SpatialGridTag& point) {
     const Vector3 spot = point.transform->Position();
     return (player && Vector3::Distance(player->transform->Position(), spot) < kBeforeHim) ||
