@@ -254,35 +254,41 @@ bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
   return target.body && (target.body == next_ || (areFew_ && Counts(target.body->tracker.Get())));
 }
 
+/// To the player, of those that are alive.
+static Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies) {
+  const Vector3 player = PlayerCharacter::Instance()->transform->Position();
+  float least = Mathf::kInfinity;
+  Ref<StunnableBody> nearest;
+  for (const Ref<StunnableBody>& body : bodies) {
+    if (!body || !body->IsAlive()) continue;
+    const float distance = Vector3::Distance(body->transform->Position(), player);
+    if (distance >= least) continue;
+    least = distance;
+    nearest = body;
+  }
+  return nearest;
+}
+
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
 /// any.
 void OffscreenIndicatorManager::ShowTheWayOn() {
-  Scratch<std::vector<Ref<StunnableBody>>> here;
+  Scratch<std::vector<Ref<StunnableBody>>> machines;
   for (const IndicatorTarget* target : targets_) {
     if (!target->body || !Counts(target->body->tracker.Get())) continue;
-    here->push_back(target->body);
+    machines->push_back(target->body);
     if (!target->IsFighting()) continue;
     next_ = {};
     return;
   }
-  const bool isElsewhere = !here->empty() && std::ranges::find(*here, next_) == here->end();
+  const bool isAnyHere = !machines->empty();
+  const bool isElsewhere = isAnyHere && std::ranges::find(*machines, next_) == machines->end();
   if (!next_ || !next_->IsAlive() || isElsewhere) {
-    const Vector3 player = PlayerCharacter::Instance()->transform->Position();
-    float least = Mathf::kInfinity;
-    next_ = {};
-    const auto consider = [&](const Ref<StunnableBody>& body) {
-      if (!body || !body->IsAlive()) return;
-      const float distance = Vector3::Distance(body->transform->Position(), player);
-      if (distance >= least) return;
-      least = distance;
-      next_ = body;
-    };
-    for (const auto& body : *here) consider(body);
-    if (here->empty())
+    if (!isAnyHere)
       for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
-        if (Counts(&tracker)) consider(tracker.ownBody);
+        if (Counts(&tracker)) machines->push_back(tracker.ownBody);
+    next_ = Nearest(*machines);
   }
-  if (next_ && here->empty()) AddBody(*next_);
+  if (next_ && !isAnyHere) AddBody(*next_);
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.
