@@ -110,13 +110,7 @@ void HudPopup::Update() {
   if (item_ && Time::time > first.lastHit + itemTimeout) Forget();
   LevelManager::CanAct() ? TakeUpFight() : Forget();
   const bool isVisible = item_ || IsFight();
-  const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
-  // One goes before the other comes, or one would read both at once.
-  constexpr float kHaste = 3;  // so that no bar comes late
-  const bool hasRoom = !replaced || replaced->Alpha() == 0;
-  group->FadeTowards(isVisible && hasRoom, step);
-  const bool isBack = !isVisible && group->Alpha() == 0;
-  if (replaced) replaced->FadeTowards(isBack, isBack ? step : step * kHaste);
+  Fade(isVisible);
   isWatched_ |= isVisible;
   if (!isVisible) return ShowEnd();
   if (!item_ && !HasBar(first)) {  // who is left has the upper one
@@ -127,14 +121,28 @@ void HudPopup::Update() {
   elapsed_ += Time::deltaTime;
   if (!item_ && elapsed_ > fadeDuration && !std::exchange(isHeard_, true))
     SoundEventManager::PostEvent(shownSound);
+  ShowBars();
+  ShowHealth();
+}
 
+/// One goes before the other comes, or one would read both at once.
+void HudPopup::Fade(bool isVisible) {
+  const float step = fadeDuration > 0 ? Time::deltaTime / fadeDuration : 1;
+  constexpr float kHaste = 3;  // so that no bar comes late
+  const bool hasRoom = !replaced || replaced->Alpha() == 0;
+  group->FadeTowards(isVisible && hasRoom, step);
+  const bool isBack = !isVisible && group->Alpha() == 0;
+  if (replaced) replaced->FadeTowards(isBack, isBack ? step : step * kHaste);
+}
+
+/// The second one is that of another machine, or of the life that this one still has.
+void HudPopup::ShowBars() {
   UpdateBar(first, item_ ? HealthOf(*item_) : HealthOf(first));
   const bool isPair = HasBar(second);
   if (!isPair) second.target = {};
   const bool hasMore = !isPair && !item_ && first.target->HasAnotherLife();
   second.root->SetActive(isPair || hasMore);
   if (isPair || hasMore) UpdateBar(second, isPair ? HealthOf(second) : 1);
-  ShowHealth();
 }
 
 /// Nobody is shown any more, though he may still stand.

@@ -63,6 +63,8 @@ class HudPopup : public Behaviour {
   bool IsFight() const;
   void TakeUpFight();
   void Title();
+  void Fade(bool isVisible);
+  void ShowBars();
   void UpdateBar(Bar& bar, float fraction);
   void MoveTrail(Bar& bar, float now) const;
   void ShowHealth();
