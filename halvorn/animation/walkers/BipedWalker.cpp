@@ -290,7 +290,8 @@ void BipedWalker::UpdateLegs() {
   }
 }
 
-void BipedWalker::GaitUpdate(float dt) {
+/// A foot that has just come down wants to stay, and each tells the others how far it is.
+void BipedWalker::UrgeEach() {
   for (SteppingLeg* leg : legs) {
     const float time =
         leg->plantedTime * 0.3f / leg->SwingTime();  // 1 after some three steps of any length
@@ -301,6 +302,10 @@ void BipedWalker::GaitUpdate(float dt) {
     for (const SteppingLeg::Link& link : leg->planted ? leg->stanceLinks : leg->swingLinks)
       link.target->AddUrge(strength * link.gain + link.offset, link.label);
   }
+}
+
+void BipedWalker::GaitUpdate(float dt) {
+  UrgeEach();
   UrgeBoth();
   SteppingLeg* next = nullptr;
   for (SteppingLeg* leg : legs)

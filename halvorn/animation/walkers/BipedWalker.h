@@ -96,6 +96,7 @@ class BipedWalker {
   void PlaceHips();
   void KeepFeetApart();
   void KeepRhythm();
+  void UrgeEach();
   void UrgeBoth();
   void UpdateFeetRotation();
 

@@ -76,17 +76,15 @@ void Room::ApplyPalette() {
     if (auto* shape = dynamic_cast<MeshRenderer*>(&renderer)) Paint(*shape, palette);
 }
 
-void Room::GroupFlashToggles() {
-  flashToggles = GetComponentsInChildren<FlashToggler>();
-  if (flashToggles.empty()) return;
-
-  // Two groups flash in turn; few lamps may all flash together, an odd number may make three.
-  const std::size_t count = flashToggles.size();
+/// Two groups flash in turn; few lamps may all flash together, an odd number may make three.
+static std::vector<std::vector<Ref<FlashToggler>>> DealOut(
+    std::vector<Ref<FlashToggler>>& toggles) {
+  const std::size_t count = toggles.size();
   const float odds = count < 3 ? 0.5f : count % 2 ? 0.7f : 1;
   const int extra = odds < 1 && Random::value() > odds;
   std::vector<std::vector<Ref<FlashToggler>>> groups((count < 3 ? 1 : 2) + extra);
-  ListUtility::Shuffle(flashToggles);
-  for (const Ref<FlashToggler> toggle : flashToggles) {
+  ListUtility::Shuffle(toggles);
+  for (const Ref<FlashToggler> toggle : toggles) {
     auto* smallest = &groups[0];
     for (auto& group : groups) {
       const bool isAsSmall = &group != smallest && group.size() == smallest->size();
@@ -95,7 +93,13 @@ void Room::GroupFlashToggles() {
     }
     smallest->push_back(toggle);
   }
+  return groups;
+}
 
+void Room::GroupFlashToggles() {
+  flashToggles = GetComponentsInChildren<FlashToggler>();
+  if (flashToggles.empty()) return;
+  const auto groups = DealOut(flashToggles);
   const RendererFlash first = flashToggles[0]->flash;
   const float offset = Random::Range(0.f, first.onTime + first.offTime);
   for (std::size_t i = 0; i < groups.size(); ++i)
