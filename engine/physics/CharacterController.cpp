@@ -1,6 +1,7 @@
 #include "engine/physics/CharacterController.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/base/Log.h"
 #include "engine/base/Scratch.h"
@@ -270,6 +271,15 @@ class Mover {
 
   /// Restores the gap and leaves what the body is inside of; stays where that can't be done.
   Vec Settle(const Vec& at, const Vec& side) {
+    FindNear(at, side);
+    for (const float share : {1.f, 0.5f, 0.25f, 0.f})  // of the gap, where there is little room
+      if (const auto push = PushOut(share))
+        return push->isZero() ? at : at + *push * First(Bare(at), radius_, *push).time;
+    return at;
+  }
+
+  /// What is so near that it may push; reports what it runs against on its way.
+  void FindNear(const Vec& at, const Vec& side) {
     near_.clear();
     for (const Piece& piece : pieces_) {
       if (IsFar(piece, Tall(at), kZero, radius_ + kGap + kPush)) continue;
@@ -293,34 +303,36 @@ class Mover {
       near_[kept++] = touch;
     }
     near_.resize(kept);
-    for (const float share : {1.f, 0.5f, 0.25f, 0.f}) {  // of the gap, where there is little room
-      Vec push = kZero;
-      for (Touch& touch : near_) touch.time = 0;  // now how far it has pushed
-      float before = kFar;  // the worst need some rounds ago: without room it stays
-      for (int i = 0; i < 100; ++i) {
-        // What pushed farther than it must beside the others gives way again. So the body ends as
-        // near as can be to where it went, and stands still in a corner that it runs against.
-        const bool givesWay = i < 64;
-        float most = kNoise, change = 0;
-        Touch* pressing = nullptr;
-        for (Touch& touch : near_) {
-          const float need = Want(touch.normal) * share - touch.distance - touch.normal.dot(push);
-          const float wish = std::max(need, givesWay ? -touch.time : 0.f);
-          if (std::fabs(wish) > most) most = std::fabs(wish), change = wish, pressing = &touch;
-        }
-        if (!pressing) {
-          push.setY(std::min(push.y(), kPush));
-          return i == 0 ? at : at + push * First(Bare(at), radius_, push).time;
-        }
-        if (!givesWay && i % 16 == 15) {
-          if (most > before * 0.7f) break;
-          before = most;
-        }
-        push += Out(pressing->normal) * change;
-        pressing->time += change;
+  }
+
+  /// The way on which all that is near gets its share of the gap; none without room for that.
+  std::optional<Vec> PushOut(float share) {
+    Vec push = kZero;
+    for (Touch& touch : near_) touch.time = 0;  // now how far it has pushed
+    float before = kFar;                        // the worst need some rounds ago
+    for (int i = 0; i < 100; ++i) {
+      // What pushed farther than it must beside the others gives way again. So the body ends as
+      // near as can be to where it went, and stands still in a corner that it runs against.
+      const bool givesWay = i < 64;
+      float most = kNoise, change = 0;
+      Touch* pressing = nullptr;
+      for (Touch& touch : near_) {
+        const float need = Want(touch.normal) * share - touch.distance - touch.normal.dot(push);
+        const float wish = std::max(need, givesWay ? -touch.time : 0.f);
+        if (std::fabs(wish) > most) most = std::fabs(wish), change = wish, pressing = &touch;
       }
+      if (!pressing) {
+        push.setY(std::min(push.y(), kPush));
+        return push;
+      }
+      if (!givesWay && i % 16 == 15) {
+        if (most > before * 0.7f) break;  // it doesn't get less
+        before = most;
+      }
+      push += Out(pressing->normal) * change;
+      pressing->time += change;
     }
-    return at;
+    return {};
   }
 
   const float radius_, height_, step_, walkable_;
