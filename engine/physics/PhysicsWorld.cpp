@@ -690,6 +690,20 @@ void PhysicsWorld::Catch(Body& body, float delta) {
   bullet_->updateSingleAabb(&body.bullet);
 }
 
+/// Bullet gives up on what is too fast, without a word and for ever.
+static bool IsGivenUp(const btRigidBody& body) {
+  return body.getActivationState() == DISABLE_SIMULATION ||
+         !std::isfinite(body.getWorldTransform().getOrigin().length2());
+}
+
+void PhysicsWorld::Stop(Body& body) {
+  body.bullet.forceActivationState(ACTIVE_TAG);
+  body.component.SetVelocity({});
+  body.component.SetAngularVelocity({});
+  body.Follow();
+  JudgeAnew(body.bullet);  // contacts remember the last impulse
+}
+
 void PhysicsWorld::WriteBack() {
   const auto write = [](Body& body) {
     const btTransform& pose = body.bullet.getWorldTransform();
@@ -710,21 +724,19 @@ void PhysicsWorld::WriteBack() {
     // A body below another one goes its own way, even asleep.
     const bool isDragged = body->depth > 0 && body->IsDynamic() &&
                            body->component.transform->ChangeCount() != body->seen;
-    // Bullet gives up on what is too fast, without a word and for ever.
-    if (body->bullet.getActivationState() == DISABLE_SIMULATION ||
-        !std::isfinite(body->bullet.getWorldTransform().getOrigin().length2())) {
+    if (IsGivenUp(body->bullet)) {
       Log::Error("Its speed has grown beyond all numbers; it stops", &body->component);
-      body->bullet.forceActivationState(ACTIVE_TAG);
-      body->component.SetVelocity({});
-      body->component.SetAngularVelocity({});
-      body->Follow();
-      JudgeAnew(body->bullet);  // contacts remember the last impulse
+      Stop(*body);
     } else if ((moves && body->IsDynamic()) || body->target || isDragged) {
       write(*body);
     }
     body->target = {};
   }
-  // What else hangs on the bodies has moved along.
+  TakeAlong();
+}
+
+/// What hangs on bodies that have moved.
+void PhysicsWorld::TakeAlong() {
   for (Transform& transform : Alive(Life::TakeMoved(Transform::kPhysics))) {
     transform.ChangeCount();
     for (Component* component : transform.gameObject->Components()) {

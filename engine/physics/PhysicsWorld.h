@@ -85,7 +85,9 @@ class PhysicsWorld {
   void Order();
   void Prepare(Body& body, float delta);
   void Catch(Body& body, float delta);
+  void Stop(Body& body);
   void WriteBack();
+  void TakeAlong();
 
   std::unique_ptr<btDefaultCollisionConfiguration> configuration_;
   std::unique_ptr<btCollisionDispatcher> dispatcher_;
