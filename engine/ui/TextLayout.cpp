@@ -99,12 +99,56 @@ float LastWordWidth(const std::vector<TextLayout::Character>& characters, int fi
   return width;
 }
 
+struct FilledLine {
+  int end;      ///< behind its last character
+  float width;  ///< without blanks at its end
+  float pen;    ///< where the next character would stand
+  bool isFull;  ///< else it ends with the text or a line break
+};
+
+/// As many characters as fit, or up to the last place where the line may end.
+FilledLine FillLine(std::vector<TextLayout::Character>& characters, int first, const Font& font,
+                    float width) {
+  constexpr float kSlack = 0.01f;  // a rectangle of the preferred width must hold its text
+  constexpr float kLonely = 0.3f;  // of that width
+  const int count = static_cast<int>(characters.size());
+  FilledLine line{first, 0, 0, false};
+  int lastBreak = first, breakBefore = first;
+  float widthAtBreak = 0, widthBefore = 0;
+  for (; line.end < count && characters[line.end].code != '\n'; ++line.end) {
+    TextLayout::Character& next = characters[line.end];
+    if (line.end > first)
+      line.pen += font.Kerning(characters[line.end - 1].code, next.code, next.bold) * next.size;
+    const float advance = font.Advance(next.code, next.bold) * next.size;
+    if (!IsBlank(next.code) && line.end > first && line.pen + advance > width + kSlack) {
+      line.isFull = true;
+      break;
+    }
+    next.pen.x = line.pen;
+    line.pen += advance;
+    if (!IsBlank(next.code)) line.width = line.pen;
+    if (!MayEndLine(next.code)) continue;
+    if (widthAtBreak < line.width) {  // another word, not one more blank
+      breakBefore = lastBreak;
+      widthBefore = widthAtBreak;
+    }
+    lastBreak = line.end + 1;
+    widthAtBreak = line.width;
+  }
+  if (!line.isFull || lastBreak == first) return line;
+  // A short last word isn't left alone: the one before it comes along.
+  const float rest = LastWordWidth(characters, lastBreak, font);
+  const bool takesCompany = rest < width * kLonely && widthBefore > width * kLonely &&
+                            widthAtBreak - widthBefore + rest < width;
+  line.end = takesCompany ? breakBefore : lastBreak;
+  line.width = takesCompany ? widthBefore : widthAtBreak;
+  return line;
+}
+
 }  // namespace
 
 TextLayout LayOutText(std::string_view utf8, const Font& font, const TextOptions& options,
                       float width) {
-  constexpr float kSlack = 0.01f;  // a rectangle of the preferred width must hold its text
-  constexpr float kLonely = 0.3f;  // of that width
   TextLayout layout;
   layout.characters = Reader(utf8, options).Read();
   auto& characters = layout.characters;
@@ -112,56 +156,22 @@ TextLayout LayOutText(std::string_view utf8, const Font& font, const TextOptions
 
   float top = 0;
   for (int first = 0; first <= count;) {
-    // As many characters as fit, or up to the last place where the line may end.
-    int end = first, lastBreak = first, breakBefore = first;
-    float pen = 0, lineWidth = 0, widthAtBreak = 0, widthBefore = 0;
-    bool isFull = false;
-    for (; end < count && characters[end].code != '\n'; ++end) {
-      TextLayout::Character& next = characters[end];
-      if (end > first)
-        pen += font.Kerning(characters[end - 1].code, next.code, next.bold) * next.size;
-      const float advance = font.Advance(next.code, next.bold) * next.size;
-      if (!IsBlank(next.code) && end > first && pen + advance > width + kSlack) {
-        isFull = true;
-        break;
-      }
-      next.pen.x = pen;
-      pen += advance;
-      if (!IsBlank(next.code)) lineWidth = pen;
-      if (MayEndLine(next.code)) {
-        if (widthAtBreak < lineWidth) {  // another word, not one more blank
-          breakBefore = lastBreak;
-          widthBefore = widthAtBreak;
-        }
-        lastBreak = end + 1;
-        widthAtBreak = lineWidth;
-      }
-    }
-    if (isFull && lastBreak > first) {
-      // A short last word isn't left alone: the one before it comes along.
-      const float rest = LastWordWidth(characters, lastBreak, font);
-      const bool takesCompany = rest < width * kLonely && widthBefore > width * kLonely &&
-                                widthAtBreak - widthBefore + rest < width;
-      end = takesCompany ? breakBefore : lastBreak;
-      lineWidth = takesCompany ? widthBefore : widthAtBreak;
-    }
-
-    float size = end > first ? 0 : options.fontSize;
-    for (int i = first; i < end; ++i) size = std::max(size, characters[i].size);
+    const FilledLine line = FillLine(characters, first, font, width);
+    float size = line.end > first ? 0 : options.fontSize;
+    for (int i = first; i < line.end; ++i) size = std::max(size, characters[i].size);
     const float height = size * font.LineHeight();
     const float baseLine = top - size * font.Ascent();
-    for (int i = first; i < end; ++i) characters[i].pen.y = baseLine;
-    layout.lines.push_back({first, end, lineWidth});
-    layout.size.x = std::max(layout.size.x, lineWidth);
+    for (int i = first; i < line.end; ++i) characters[i].pen.y = baseLine;
+    layout.lines.push_back({first, line.end, line.width});
+    layout.size.x = std::max(layout.size.x, line.width);
     layout.size.y = height - top;
     top -= height * options.lineSpacing;
 
-    if (!isFull) {  // it ended with the text or a line break, which stands on the line it ends
-      if (end == count) break;
-      characters[end].pen = {pen, baseLine};
-      ++end;
-    }
-    first = end;
+    first = line.end;
+    if (line.isFull) continue;
+    if (first == count) break;
+    characters[first].pen = {line.pen, baseLine};  // a line break stands on the line it ends
+    ++first;
   }
   return layout;
 }
