@@ -166,7 +166,27 @@ struct InputPlayer::Sum {
   float keys = 0, sticks = 0, mouse = 0;
   bool held = false, pressed = false;
   bool heldOn = false;  ///< not only since this frame
+
+  void Add(const Controller& controller, const ElementMap& binding);
 };
+
+void InputPlayer::Sum::Add(const Controller& controller, const ElementMap& binding) {
+  const Controller::State state = controller.Read(binding.element);
+  const bool backwards = binding.side == AxisRange::Negative;
+  const bool isAxis = binding.element.isAxis;
+  const bool isStick = isAxis && controller.kind == ControllerKind::Joystick;
+  // What went down and up again in this frame counts as held for it.
+  const bool isTap = state.pressed && !state.held;
+  float value = isTap && !isAxis ? 1 : state.value;
+  if (isStick && value != 0)
+    value *= std::pow(controller.TiltOf(binding.element),
+                      InputKit::BehaviourOf(binding.action).joystickPower - 1);
+  (isStick ? sticks : isAxis ? mouse : keys) += backwards ? -value : value;
+  if (backwards) return;
+  held |= state.held || isTap;
+  pressed |= state.pressed;
+  heldOn |= state.held && !state.pressed;
+}
 
 void InputPlayer::AddUp(std::vector<Sum>& sums) const {
   const std::vector<InputAction>& actions = InputKit::Actions();
@@ -175,25 +195,8 @@ void InputPlayer::AddUp(std::vector<Sum>& sums) const {
     if (!map->enabled) continue;
     for (const Controller& controller : Alive(controllers_)) {
       if (controller.kind != map->kind) continue;
-      for (const auto& binding : map->all_) {
-        const Controller::State state = controller.Read(binding->element);
-        Sum& sum = sums[&binding->action - actions.data()];
-        const bool backwards = binding->side == AxisRange::Negative;
-        const bool isAxis = binding->element.isAxis;
-        const bool isStick = isAxis && map->kind == ControllerKind::Joystick;
-        float& part = isStick ? sum.sticks : isAxis ? sum.mouse : sum.keys;
-        // What went down and up again in this frame counts as held for it.
-        const bool isTap = state.pressed && !state.held;
-        float value = isTap && !isAxis ? 1 : state.value;
-        if (isStick && value != 0)
-          value *= std::pow(controller.TiltOf(binding->element),
-                            InputKit::BehaviourOf(binding->action).joystickPower - 1);
-        part += backwards ? -value : value;
-        if (backwards) continue;
-        sum.held |= state.held || isTap;
-        sum.pressed |= state.pressed;
-        sum.heldOn |= state.held && !state.pressed;
-      }
+      for (const auto& binding : map->all_)
+        sums[&binding->action - actions.data()].Add(controller, *binding);
     }
   }
 }
