@@ -159,6 +159,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   // Filling rooms, while the level is built.
   std::vector<Ref<SpatialGridTag>> CollectSpawnPoints(const ModuleIdentity& entry,
                                                       const std::vector<Ref<Room>>& rooms) const;
+  Ref<SpatialGridTag> FindSpawnPoint(const ModuleIdentity& entry) const;
   Ref<StunnableBody> SpawnActor(Ref<ModuleIdentity> entry);
   Ref<StunnableBody> SpawnAtMountPoint(Ref<ModuleIdentity> entry, Ref<MountSpawnPoint> point);
   Ref<GameObject> SpawnCategoryObject(Ref<GameObject> prefab, int category,

@@ -128,27 +128,31 @@ std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
   return points;
 }
 
-Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
+Ref<SpatialGridTag> LevelManager::FindSpawnPoint(const ModuleIdentity& entry) const {
   const auto findAmongFewerThan = [&](int actors, bool hasItems) {
     std::vector<Ref<Room>> rooms;
     for (Room& room : Alive(levelRooms))
       if (room.actorCount < actors && !room.hostsFixedItems && (!hasItems || room.itemsPlaced > 0))
         rooms.push_back(&room);
     return rooms.empty() ? Ref<SpatialGridTag>()
-                         : SharedHelpers::RandomElement(CollectSpawnPoints(*entry, rooms));
+                         : SharedHelpers::RandomElement(CollectSpawnPoints(entry, rooms));
   };
   Ref<SpatialGridTag> point;
-  if (entry->HasTag(ActorTag::ByItems))  // where there is something to guard
+  if (entry.HasTag(ActorTag::ByItems))  // where there is something to guard
     point = findAmongFewerThan(kActorsPerRoom, true);
   // Nobody shall walk through empty halls while others are crowded.
   for (const int actors : {kActorsPerRoom - 1, kActorsPerRoom})
     if (!point) point = findAmongFewerThan(actors, false);
-  if (!point) point = SharedHelpers::RandomElement(CollectSpawnPoints(*entry, {}));
-  if (!point) {  // others have taken those that suit it
-    std::vector<Ref<SpatialGridTag>> rest(actorSpawnPoints.begin(), actorSpawnPoints.end());
-    std::erase_if(rest, [](const auto& other) { return !other->IsFree(); });
-    point = SharedHelpers::RandomElement(rest);
-  }
+  if (!point) point = SharedHelpers::RandomElement(CollectSpawnPoints(entry, {}));
+  if (point) return point;
+  // Others have taken those that suit it.
+  std::vector<Ref<SpatialGridTag>> rest(actorSpawnPoints.begin(), actorSpawnPoints.end());
+  std::erase_if(rest, [](const auto& other) { return !other->IsFree(); });
+  return SharedHelpers::RandomElement(rest);
+}
+
+Ref<StunnableBody> LevelManager::SpawnActor(Ref<ModuleIdentity> entry) {
+  const auto point = FindSpawnPoint(*entry);
   if (!point) {
     Log::Error(Text("There is no place for ", entry->Name()));
     return {};
