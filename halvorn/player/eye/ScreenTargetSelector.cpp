@@ -68,25 +68,30 @@ void ScreenTargetSelector::GatherTargets() {
     if (body.isPlayerBody || body.isAsleep || (searchRange != 0 && distance > searchRange) ||
         !body.CanBeHit())
       continue;
-    auto parts = body.GetComponentsInChildren<DamageableBody>();
-    if (const auto lock = body.GetComponent<GuardedBody>())
-      parts.insert(parts.end(), lock->guards.begin(), lock->guards.end());
-    // Targets of the range and joints of the serpent are of no kind, but can be hurt.
-    if (body.kind == BodyKind::None && parts.empty()) continue;
-    const auto canBeHurt = [](const auto& part) { return part && part->IsIntact(); };
-    const bool isOpen = std::ranges::any_of(parts, canBeHurt);
-    bool isAdded = false;
-    for (DamageableBody& part : Alive(parts)) {
-      const auto collider = part.GetComponentInChildren<Collider>();
-      if (!collider || !collider->enabled()) continue;
-      if (isOpen && !part.IsIntact()) continue;  // a shut eye beside the open one
-      AddScreenTarget(part.transform, collider->WorldBounds());
-      isAdded = true;
-    }
-    if (isAdded) continue;
-    if (const auto collider = body.GetComponentInChildren<Collider>())
-      AddScreenTarget(collider->transform, collider->WorldBounds());
+    AddTargetsOf(body);
   }
+}
+
+/// What can be hurt of it, or all of it where nothing can be hit alone.
+void ScreenTargetSelector::AddTargetsOf(const StunnableBody& body) {
+  auto parts = body.GetComponentsInChildren<DamageableBody>();
+  if (const auto lock = body.GetComponent<GuardedBody>())
+    parts.insert(parts.end(), lock->guards.begin(), lock->guards.end());
+  // Targets of the range and joints of the serpent are of no kind, but can be hurt.
+  if (body.kind == BodyKind::None && parts.empty()) return;
+  const auto canBeHurt = [](const auto& part) { return part && part->IsIntact(); };
+  const bool isOpen = std::ranges::any_of(parts, canBeHurt);
+  bool isAdded = false;
+  for (DamageableBody& part : Alive(parts)) {
+    const auto collider = part.GetComponentInChildren<Collider>();
+    if (!collider || !collider->enabled()) continue;
+    if (isOpen && !part.IsIntact()) continue;  // a shut eye beside the open one
+    AddScreenTarget(part.transform, collider->WorldBounds());
+    isAdded = true;
+  }
+  if (isAdded) return;
+  if (const auto collider = body.GetComponentInChildren<Collider>())
+    AddScreenTarget(collider->transform, collider->WorldBounds());
 }
 
 void ScreenTargetSelector::AddScreenTarget(Ref<Transform> place, const Bounds& bounds) {

@@ -11,6 +11,8 @@
 
 namespace halvorn {
 
+class StunnableBody;
+
 /// Something that can be aimed at, and where it is seen: pixels from the upper left corner.
 struct ScreenTarget {
   Rect rect;
@@ -54,6 +56,7 @@ class ScreenTargetSelector : public Behaviour {
 
  private:
   void GatherTargets();
+  void AddTargetsOf(const StunnableBody& body);
   void AddScreenTarget(Ref<Transform> place, const Bounds& bounds);
   bool HasLineOfSight(const ScreenTarget& target) const;
   Vector2 CenterOnTarget(Vector2 input) const;
