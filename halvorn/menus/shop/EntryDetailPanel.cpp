@@ -86,17 +86,22 @@ void EntryDetailPanel::Refresh() {
   const auto item = screen_->CurrentItem();
   if (!item) return;
   ReadState();
+  shopMode ? ShowForSale(item) : ShowForHand(item);
+}
+
+void EntryDetailPanel::ShowForHand(const Ref<ContentDefinition>& item) {
+  auto* weapon = dynamic_cast<WeaponItem*>(item.Get());
+  statusText->text = weapon ? weapon->InfoText(LeftOf(*weapon)) : item->InfoText();
+  priceText->text = "";
+  const bool isThere = screen_->IsInTargetSlot(item);
+  Show(Localizer::Translate(isThere    ? "Keep it"
+                            : canSwap_ ? "Swap them"
+                                       : "Take it in hand"),
+       true, true);
+}
+
+void EntryDetailPanel::ShowForSale(const Ref<ContentDefinition>& item) {
   const auto translate = [](std::string_view text) { return Localizer::Translate(text); };
-  if (!shopMode) {
-    auto* weapon = dynamic_cast<WeaponItem*>(item.Get());
-    statusText->text = weapon ? weapon->InfoText(LeftOf(*weapon)) : item->InfoText();
-    priceText->text = "";
-    const bool isThere = screen_->IsInTargetSlot(item);
-    return Show(translate(isThere    ? "Keep it"
-                          : canSwap_ ? "Swap them"
-                                     : "Take it in hand"),
-                true, true);
-  }
   statusText->text =
       translate(ItemPoolManager::IsLocked(item) ? "Not in levels yet" : "Found in levels");
   if (notYetInRun_ && ItemPoolManager::WillBring(*item))  // or he pays for what he gets anyway

@@ -11,6 +11,7 @@ class Label;
 
 namespace halvorn {
 
+class ContentDefinition;
 class SortedEntryScreen;
 
 /// Says what can be done with the thing that is selected in a list, and sells it to whoever holds
@@ -60,6 +61,8 @@ class EntryDetailPanel : public PanelLookupHelper {
 
  private:
   void Show(const std::string& action, bool canAct, bool isTold);
+  void ShowForHand(const Ref<ContentDefinition>& item);
+  void ShowForSale(const Ref<ContentDefinition>& item);
   void ReadState();
   void MarkRow(bool marked) const;
   void GiveBackFocus();
