@@ -25,6 +25,7 @@
 #include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
@@ -34,8 +35,11 @@
 namespace halvorn {
 namespace {
 
+constexpr int kNewPlayers = 0;
+
 Ref<FloorDefinition> FloorAt(int depth) {
   const auto settings = ContentRollSettings::Instance();
+  if (depth == kNewPlayers) return settings->singleChoiceFloor;
   const auto& first = settings->floorDefinitions;
   if (depth <= std::ssize(first)) return first.at(depth - 1);
   const Ref<FloorDefinition> floor = Object::Instantiate(settings->laterFloor);
@@ -56,7 +60,7 @@ struct BuiltLevel {
     player->gameObject->SetActive(false);
     world.Create<LookAtDirector>();
     world.Spawn("levels/roster");
-    choice = std::make_unique<ContentRoller>(seed, floor, FloorAt(floor),
+    choice = std::make_unique<ContentRoller>(seed, std::max(floor, 1), FloorAt(floor),
                                              Resources::Load<RewardDefinition>(content));
     level = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
     level->levelChoice = choice.get();
@@ -97,6 +101,26 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
     const InteractableDevice& way = *built.level->startDoorway->door;
     EXPECT_TRUE(way.deviceType == InteractableDevice::Type::WayOut && !way.IsSpent())
         << "seed " << seed;
+  }
+}
+
+/// Whoever has never played is shown whom to fight, and not from behind. If this fails since halls
+/// have changed, other seeds do it.
+TEST(LevelBuild, PutsTheFirstMachineOfAllBeforeTheEyes) {
+  const std::vector<int> seeds = ContentRollSettings::Instance()->seedList;
+  for (const int seed : seeds) {
+    const BuiltLevel built(seed, kNewPlayers, "levels/gate");
+    const Transform& way = *built.level->startDoorway->transform;
+    const Vector3 ahead = -way.Forward(), eye = way.Position() + ahead * 6 - Vector3::Up * 2;
+    float nearest = 70, aside = 180;  // metres, and degrees
+    for (const auto& body : built.level->allBodies) {
+      const Vector3 place = body->GetAimTransform()->Position(), gap = place - eye;
+      if (body->kind != BodyKind::Machine || gap.Magnitude() > nearest) continue;
+      if (SceneObjectUtility::IsLineBlocked(eye, place)) continue;
+      nearest = gap.Magnitude();
+      aside = Vector3::Angle(ahead, gap);
+    }
+    EXPECT_LT(aside, 40) << "seed " << seed << ", " << nearest << " m away";
   }
 }
 
