@@ -8,6 +8,7 @@
 #include "halvorn/effects/triggers/TimedParticleReplay.h"
 #include "halvorn/effects/triggers/TriggerSoundEvent.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -44,6 +45,7 @@ void AlertMaterialSwap::OnTriggerEnter(Collider& other) {
   if (!player) return;
   if (IsDead()) return WorldItem::ExplainAll(WorldItemKind::Blind);
   player->motor->ApplyLaunchBoost();
+  player->jumpAbility->RefreshJumpLimit();  // he has landed on it, if only for a moment
   if (Time::time < nextAllowedTime_) return;
   nextAllowedTime_ = Time::time + rewardInterval;
   player->damageHandler->Heal(reward);

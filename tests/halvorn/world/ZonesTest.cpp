@@ -156,15 +156,19 @@ TEST_F(Zones, HurtNobodyWhoJumpsAsHeIsThrown) {
   EXPECT_EQ(player->damageHandler->health, player->damageHandler->maxHealth);
 }
 
-TEST_F(Zones, GiveTheJumpInTheAirBackToWhomAPadThrows) {
-  world.Spawn("devices/launch-pad", {0, 0, 20});
-  player->motor->SetPosition({0, 12, 20});
-  world.Run(0.6f);
-  Hold("Jump", 0.1f);
-  ASSERT_EQ(player->jumpAbility->RemainingJumps(), 0);
-  EXPECT_GT(Highest(2), 14);
-  EXPECT_FALSE(player->motor->Grounded());
-  EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1);
+TEST_F(Zones, GiveTheJumpInTheAirBackToWhomTheyThrow) {
+  for (const char* device : {"devices/launch-pad", "devices/spring"}) {
+    const auto thrower = world.Spawn(device, {0, 0, 20});
+    player->motor->Stop();
+    player->motor->SetPosition({0, 12, 20});
+    world.Run(0.6f);
+    Hold("Jump", 0.1f);
+    ASSERT_EQ(player->jumpAbility->RemainingJumps(), 0);
+    while (Position().y > 1.5f) world.Step();
+    EXPECT_GT(Highest(0.5f), 4) << device;
+    EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1) << device;
+    Object::Destroy(thrower);
+  }
 }
 
 TEST_F(Zones, DontThrowWhoeverWasHeldThere) {
