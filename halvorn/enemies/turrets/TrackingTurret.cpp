@@ -1,5 +1,7 @@
 #include "halvorn/enemies/turrets/TrackingTurret.h"
 
+#include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -18,7 +20,7 @@
 namespace halvorn {
 
 DESCRIBE(TrackingTurret,
-         FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance, warnTime, sight,
+         FIELDS(detectionRadius, turnSpeed, rescanInterval, aimTolerance, warnTime, sight, warning,
                 foundSound),
          NEEDS(WeaponShooter))
 DESCRIBE(SweepingTurret, FIELDS(sweepAmplitude, sweepFrequency, sweepYawOffset, yawFollower))
@@ -46,9 +48,15 @@ void TrackingTurret::Update() {
 void TrackingTurret::SetTarget(Ref<Transform> target) {
   if (target && !target_) {
     SoundEventManager::PostEvent(foundSound, gameObject);
-    fireAt_ = Time::time + warnTime + TimeToTurnTo(*transform);
+    const float wait = warnTime + TimeToTurnTo(*transform);
+    fireAt_ = Time::time + wait;
+    if (warning && warning->clip && wait > 0) {
+      warning->pitch = warning->clip->OwnLength() / wait;
+      warning->Play();
+    }
   }
   target_ = target;
+  if (warning && !target) warning->Stop();
   if (sight) target ? sight->SwitchOn() : sight->SwitchOff();
 }
 

@@ -4,6 +4,10 @@
 
 #include "halvorn/bodies/StunnableBody.h"
 
+namespace engine {
+class AudioSource;
+}
+
 namespace halvorn {
 
 class BeamEmitter;
@@ -20,7 +24,8 @@ class TrackingTurret : public StunPart {
   float aimTolerance = 10;     ///< degrees to the side within which it fires
   float warnTime = 0;          ///< seconds that it only aims at whom it has found
 
-  Ref<BeamEmitter> sight;  ///< on while it has somebody; may be none
+  Ref<BeamEmitter> sight;    ///< on while it has somebody; may be none
+  Ref<AudioSource> warning;  ///< lasts until it fires; may be none
   std::string foundSound;
 
   Ref<Transform> Target() const { return target_; }

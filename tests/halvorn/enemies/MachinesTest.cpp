@@ -1,6 +1,7 @@
 #include <map>
 
 #include "engine/audio/AudioClip.h"
+#include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -355,11 +356,13 @@ TEST_F(Machines, FollowEvenlyWhoeverPassesASweeper) {
   EXPECT_GT(least, most / 2);
 }
 
-TEST_F(Machines, ASweeperLightsUpBeforeItFires) {
+TEST_F(Machines, ASweeperLightsUpAndIsHeardBeforeItFires) {
   const auto sweeper = Meet("enemies/sweeper/sweeper", {0, 0, 12});
   const auto eye = sweeper->GetComponentInChildren<TrackingTurret>();
   Until([&] { return bool(eye->Target()); });
-  EXPECT_GT(Until([&] { return IsHurt(); }), kWarning);
+  EXPECT_TRUE(eye->warning->isPlaying());
+  EXPECT_GT(Until([&] { return IsHurt() || !eye->warning->isPlaying(); }), kWarning);
+  EXPECT_LT(Until([&] { return IsHurt(); }), 0.3f) << "it is heard until it fires";
 }
 
 /// Of shots that follow so closely every second one counts. It fired more rarely there, and each
