@@ -11,6 +11,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/PlaceAir.h"
@@ -301,6 +302,9 @@ void WayIn::Arrive() {
   const auto player = PlayerCharacter::Instance();
   if (player && player->runMode) player->EnableWeapons();
   if (const auto screen = ScreenFeedback::Instance()) screen->StopSpeedFeedback();
+  // Machines may fire at him, and he at them.
+  const auto captions = OverlayCaptionPanel::Instance();
+  if (captions && captions->sequence == CaptionSettings::Instance()->wayOut) captions->Hush(false);
 }
 
 }  // namespace halvorn

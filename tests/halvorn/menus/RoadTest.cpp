@@ -371,6 +371,11 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
             std::ssize(rings) - 1)
       << "from each but the last he sees the next";
   Until("he is told", 5, isTold);
+  const auto captions = OverlayCaptionPanel::Instance();
+  EXPECT_TRUE(captions->HasMoreToTell());
+  Player().SetActiveState(false);
+  world.Run(0.1f);
+  EXPECT_FALSE(captions->HasMoreToTell()) << "\"You can't fire\", as they come for him";
 }
 
 using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
