@@ -57,10 +57,23 @@ bool IsFree(Vector3 from, Vector3 to) {
                               way.Magnitude() - kBeside, kSolidLayers);
 }
 
+bool IsNear(const Room& room, Vector3 place, float metres) {
+  engine::Bounds around = room.cachedBounds;
+  around.Expand(2 * metres);
+  return around.Contains(place);
+}
+
+bool IsNearAny(Vector3 place, float metres) {
+  return std::ranges::any_of(LevelManager::Instance()->levelRooms, [&](const Ref<Room>& room) {
+    return room && IsNear(*room, place, metres);
+  });
+}
+
 /// Out of what he comes from, to where he sees the way turn.
 Vector3 Ahead(Vector3 from) {
   constexpr float kFar = 40, kFrame = 5;  // metres; beyond the door's own frame
-  const Vector3 way = PlayerCharacter::Instance()->transform->Forward();
+  Vector3 way = PlayerCharacter::Instance()->transform->Forward();
+  if (IsNearAny(from + way * kFrame, 0)) way = -way;  // he has backed out, and looks into the hall
   const RaycastHit wall =
       Physics::SphereCast(from + way * kFrame, kWidth, way, kFar - kFrame, kSolidLayers);
   return from + way * (wall ? kFrame + wall.distance : kFar);
@@ -93,19 +106,10 @@ bool IsInSight(Vector3 place) {
   return Vector3::Angle(eye.Forward(), place - eye.Position()) < kAside;
 }
 
-bool IsNear(const Room& room, Vector3 place, float metres) {
-  engine::Bounds around = room.cachedBounds;
-  around.Expand(2 * metres);
-  return around.Contains(place);
-}
-
 /// From there one sees no hall any more, nor how to get back.
 bool IsLost(Vector3 place) {
   constexpr float kFar = 200;  // metres from the nearest one
-  const auto& rooms = LevelManager::Instance()->levelRooms;
-  return !rooms.empty() && std::ranges::none_of(rooms, [&](const Ref<Room>& room) {
-    return room && IsNear(*room, place, kFar);
-  });
+  return !LevelManager::Instance()->levelRooms.empty() && !IsNearAny(place, kFar);
 }
 
 }  // namespace

@@ -351,22 +351,28 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
     for (int i = 0; i < 40 && !Player().outOfPlay; ++i) Hold(key, 0.1f);
     EXPECT_TRUE(Player().outOfPlay);
   };
-  leaveBy(KeyCode::S);
-  for (int i = 0; i < 10 && Player().outOfPlay; ++i) Hold(KeyCode::W, 0.1f);
-  EXPECT_FALSE(isTold()) << "he is in again before he could read it";
-  FirstPersonCameraRig& eye = *Player().cameraRig;
-  eye.SnapRotation({0, eye.Rotation().y + 180});
-  leaveBy(KeyCode::W);
-  auto rings = Object::FindObjectsOfType<Transform>();
-  std::erase_if(rings, [](const auto& it) { return !it->gameObject->Name().starts_with("Sign("); });
+  const auto findRings = [] {
+    auto rings = Object::FindObjectsOfType<Transform>();
+    std::erase_if(rings,
+                  [](const auto& it) { return !it->gameObject->Name().starts_with("Sign("); });
+    return rings;
+  };
   const auto seesRing = [&](const Transform& from, float angle) {
-    return std::ranges::any_of(rings, [&](const auto& ring) {
+    return std::ranges::any_of(findRings(), [&](const auto& ring) {
       const Vector3 way = ring->Position() - from.Position();
       return way.Magnitude() > 1 && way.Magnitude() < 25 &&
              Vector3::Angle(from.Forward(), way) < angle;
     });
   };
+  FirstPersonCameraRig& eye = *Player().cameraRig;
+  leaveBy(KeyCode::S);
+  EXPECT_FALSE(seesRing(*eye.transform, 80)) << "the way leads back through the hall";
+  for (int i = 0; i < 10 && Player().outOfPlay; ++i) Hold(KeyCode::W, 0.1f);
+  EXPECT_FALSE(isTold()) << "he is in again before he could read it";
+  eye.SnapRotation({0, eye.Rotation().y + 180});
+  leaveBy(KeyCode::W);
   EXPECT_TRUE(seesRing(*eye.transform, 30)) << "only haze, and no ring to fly to";
+  const auto rings = findRings();
   EXPECT_EQ(std::ranges::count_if(rings, [&](const auto& it) { return seesRing(*it, 40); }),
             std::ssize(rings) - 1)
       << "from each but the last he sees the next";
