@@ -106,12 +106,6 @@ std::string InputKit::WhyNone(std::string_view action) {
   return Text("There is no action \"", action, '"', Suggestion(action, names));
 }
 
-std::vector<Ref<InputBehaviour>> InputKit::Behaviours() {
-  std::vector<Ref<InputBehaviour>> behaviours;
-  for (InputBehaviour& behaviour : Current().behaviours) behaviours.push_back(&behaviour);
-  return behaviours;
-}
-
 const InputBehaviour& InputKit::BehaviourOf(const InputAction& action) {
   static const InputBehaviour plain;
   if (action.behaviour.empty()) return plain;

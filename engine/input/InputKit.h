@@ -27,7 +27,6 @@ struct InputKit {
   static std::string WhyNone(std::string_view action);
 
   static const std::vector<InputMapData>& DefaultMaps();
-  static std::vector<Ref<InputBehaviour>> Behaviours();
   static const InputBehaviour& BehaviourOf(const InputAction& action);
 
   static std::vector<Ref<Controller>> Controllers();

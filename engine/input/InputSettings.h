@@ -24,7 +24,7 @@ struct InputAction {
 };
 
 /// Sensitivities of the axes that name it.
-struct InputBehaviour : Tracked {
+struct InputBehaviour {
   std::string name;
   float mouseSensitivity = 1;     ///< value for a pixel of movement
   float joystickSensitivity = 1;  ///< value for a stick at its end
