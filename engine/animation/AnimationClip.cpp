@@ -93,6 +93,26 @@ Curves FromTrack(AnimatedValue value, std::vector<Vector4> keys, bool loop) {
   return curves;
 }
 
+/// All values at so many moments, the first `rotations` of them as turns.
+std::vector<Vector4> SampleAll(const std::vector<Curves>& all, std::size_t rotations, float length,
+                               std::size_t moments) {
+  std::vector<Vector4> samples(moments * all.size());
+  for (std::size_t moment = 0; moment < moments; ++moment) {
+    const float time = length * static_cast<float>(moment) / static_cast<float>(moments - 1);
+    Vector4* row = samples.data() + moment * all.size();
+    for (std::size_t i = 0; i < all.size(); ++i) {
+      for (std::size_t number = 0; number < all[i].numbers.size(); ++number)
+        (&row[i].x)[number] = all[i].numbers[number].At(time);
+      if (i >= rotations) continue;
+      const Quaternion turn = Quaternion::Euler(Vector3(row[i]));
+      row[i] = {turn.x, turn.y, turn.z, turn.w};
+      // Neighbours on the same side, so that plain numbers lie between them.
+      if (moment > 0 && Vector4::Dot(row[i], (row - all.size())[i]) < 0) row[i] = -row[i];
+    }
+  }
+  return samples;
+}
+
 }  // namespace
 
 void AnimationClip::OnLoaded() {
@@ -116,20 +136,7 @@ void AnimationClip::OnLoaded() {
   values_.clear();
   for (const Curves& curves : all) values_.push_back(curves.value);
   const auto last = static_cast<std::size_t>(std::ceil(length * kRate));
-  samples_.assign((last + 1) * all.size(), {});
-  for (std::size_t moment = 0; moment <= last; ++moment) {
-    const float time = length * static_cast<float>(moment) / static_cast<float>(last);
-    Vector4* row = samples_.data() + moment * all.size();
-    for (std::size_t i = 0; i < all.size(); ++i) {
-      for (std::size_t number = 0; number < all[i].numbers.size(); ++number)
-        (&row[i].x)[number] = all[i].numbers[number].At(time);
-      if (i >= rotations_) continue;
-      const Quaternion turn = Quaternion::Euler(Vector3(row[i]));
-      row[i] = {turn.x, turn.y, turn.z, turn.w};
-      // Neighbours on the same side, so that plain numbers lie between them.
-      if (moment > 0 && Vector4::Dot(row[i], (row - all.size())[i]) < 0) row[i] = -row[i];
-    }
-  }
+  samples_ = SampleAll(all, rotations_, length, last + 1);
 }
 
 void AnimationClip::Sample(float seconds, Vector4* values) const {

@@ -44,6 +44,22 @@ int AnimatorController::Enlist(Ref<AnimationClip> clip) {
   return static_cast<int>(clips_.size()) - 1;
 }
 
+AnimatorController::State AnimatorController::Compile(const std::string& name,
+                                                      const AnimatorState& from) {
+  const int clip = Enlist(from.clip);
+  const float length = clip >= 0 ? from.clip->length : Mathf::Max(from.length, 1e-3f);
+  const int speedBy = from.speedBy.empty() ? -1 : FindParameter(from.speedBy);
+  State state{name, Animator::StringToHash(name), clip, length, from.speed, speedBy, {}, {}};
+  for (const std::string& type : from.behaviours) {
+    const TypeInfo* info = TypeInfo::Find(type);
+    if (info && info->make && info->IsA(AnimatorStateBehaviour::Info()))
+      state.behaviours.push_back(static_cast<AnimatorStateBehaviour*>(info->make()));
+    else
+      Complain("behaviour", type, Suggestion(type, AnimatorStateBehaviour::Info()));
+  }
+  return state;
+}
+
 static int FindState(const std::vector<AnimatorController::State>& states, std::string_view name) {
   for (std::size_t i = 0; i < states.size(); ++i)
     if (states[i].name == name) return static_cast<int>(i);
@@ -106,20 +122,7 @@ void AnimatorController::OnLoaded() {
   for (const AnimatorLayer& from : layers) {
     Layer& layer = layers_.emplace_back();
     layer.weight = from.weight;
-    for (const auto& [name, state] : from.states) {
-      const int clip = Enlist(state.clip);
-      const float length = clip >= 0 ? state.clip->length : Mathf::Max(state.length, 1e-3f);
-      const int speedBy = state.speedBy.empty() ? -1 : FindParameter(state.speedBy);
-      State& made = layer.states.emplace_back(
-          State{name, Animator::StringToHash(name), clip, length, state.speed, speedBy, {}, {}});
-      for (const std::string& type : state.behaviours) {
-        const TypeInfo* info = TypeInfo::Find(type);
-        if (info && info->make && info->IsA(AnimatorStateBehaviour::Info()))
-          made.behaviours.push_back(static_cast<AnimatorStateBehaviour*>(info->make()));
-        else
-          Complain("behaviour", type, Suggestion(type, AnimatorStateBehaviour::Info()));
-      }
-    }
+    for (const auto& [name, state] : from.states) layer.states.push_back(Compile(name, state));
     for (State& state : layer.states)
       state.next = Compile(from.states.at(state.name).next, layer.states);
     layer.anywhere = Compile(from.anywhere, layer.states);

@@ -114,6 +114,7 @@ class AnimatorController : public Asset {
   void Complain(std::string_view what, std::string_view name, std::string_view meant) const;
   int FindParameter(std::string_view name) const;
   int Enlist(Ref<AnimationClip> clip);
+  State Compile(const std::string& name, const AnimatorState& from);  ///< without its ways on
   std::vector<Transition> Compile(const std::vector<AnimatorTransition>& from,
                                   const std::vector<State>& states) const;
 
