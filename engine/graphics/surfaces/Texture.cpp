@@ -268,29 +268,25 @@ void Texture2D::Paint() const {
   }
 }
 
-std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& textures, int padding,
-                                          int largest) {
-  largest = std::clamp(largest, 1, kLargest);
-  std::vector<std::size_t> order;  // the tallest first, so that rows waste little
-  for (std::size_t i = 0; i < textures.size(); ++i)
-    if (textures[i] && textures[i]->width() > 0) order.push_back(i);
-  std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
-    return textures[a]->height() > textures[b]->height();
-  });
+namespace {
 
+/// Where textures lie in a square sheet.
+struct Packing {
   struct Place {
     int x, y, width, height;
   };
-  std::vector<Place> places(textures.size());
   int size = 64;
-  float shrink = 1;
-  for (bool fits = false; !fits;) {
-    fits = true;
+  std::vector<Place> places;
+
+  /// Row by row, each of them `shrink` times as large. False when they need more room.
+  bool Fits(const std::vector<Ref<Texture2D>>& textures, const std::vector<std::size_t>& order,
+            int padding, float shrink) {
+    const auto length = [&](int pixels) {
+      return std::max(1, static_cast<int>(static_cast<float>(pixels) * shrink));
+    };
+    bool fits = true;
     int x = 0, y = 0, row = 0;
     for (const std::size_t i : order) {
-      const auto length = [&](int pixels) {
-        return std::max(1, static_cast<int>(static_cast<float>(pixels) * shrink));
-      };
       Place& place = places[i];
       place = {x, y, length(textures[i]->width()), length(textures[i]->height())};
       if (x + place.width > size) {
@@ -302,7 +298,27 @@ std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& tex
       x = place.x + place.width + padding;
       row = std::max(row, place.height);
     }
-    if (fits) break;
+    return fits;
+  }
+};
+
+}  // namespace
+
+std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& textures, int padding,
+                                          int largest) {
+  largest = std::clamp(largest, 1, kLargest);
+  std::vector<std::size_t> order;  // the tallest first, so that rows waste little
+  for (std::size_t i = 0; i < textures.size(); ++i)
+    if (textures[i] && textures[i]->width() > 0) order.push_back(i);
+  std::stable_sort(order.begin(), order.end(), [&](std::size_t a, std::size_t b) {
+    return textures[a]->height() > textures[b]->height();
+  });
+
+  Packing packing;
+  packing.places.resize(textures.size());
+  int& size = packing.size;
+  float shrink = 1;
+  while (!packing.Fits(textures, order, padding, shrink)) {
     if (size < largest)
       size = std::min(size * 2, largest);
     else if ((shrink *= 0.8f) < 1e-3f)
@@ -318,7 +334,7 @@ std::vector<Rect> Texture2D::PackTextures(const std::vector<Ref<Texture2D>>& tex
   pixels_.assign(static_cast<std::size_t>(size) * static_cast<std::size_t>(size), {});
   std::vector<Rect> rects(textures.size());
   for (const std::size_t i : order) {
-    const Place& place = places[i];
+    const Packing::Place& place = packing.places[i];
     const Texture2D& source = *textures[i];
     for (int y = 0; y < place.height; ++y)
       for (int x = 0; x < place.width; ++x)
