@@ -8,9 +8,12 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
@@ -25,9 +28,9 @@
 namespace halvorn {
 
 DESCRIBE(LevelStatusHud,
-         FIELDS(group, countTitle, countAObject, countBObject, countAText, countBText, counterGroup,
-                counterText, alertObject, alertWidget, entryParent, entryPrefab, maxShownEntries,
-                maxNamedEntries, overflowText))
+         FIELDS(group, countTitle, countAObject, countBObject, countAText, countBText, countASign,
+                countBSign, counterGroup, counterText, alertObject, alertWidget, entryParent,
+                entryPrefab, maxShownEntries, maxNamedEntries, overflowText))
 
 void LevelStatusHud::Start() {
   Localizer::LanguageChanged.AddListener(Bind<&LevelStatusHud::Translate>(this),
@@ -147,10 +150,8 @@ void LevelStatusHud::Update() {
     areSeen ? icon->LetRead(Time::deltaTime) : icon->Interrupt();
   }
   ShowChildren();  // one of several may have begun to count, or been taken
-  SetCounter(countAObject, countAText, static_cast<int>(level->kindOneTrackers.size()),
-             lastCountA_);
-  SetCounter(countBObject, countBText, static_cast<int>(level->kindZeroTrackers.size()),
-             lastCountB_);
+  SetCounter(countAObject, countAText, countASign, level->kindOneTrackers, lastCountA_);
+  SetCounter(countBObject, countBText, countBSign, level->kindZeroTrackers, lastCountB_);
   countTitle->SetAlpha(std::max(countAObject->GetComponent<CanvasGroup>()->Alpha(),
                                 countBObject->GetComponent<CanvasGroup>()->Alpha()));
   ShowAlert();
@@ -175,12 +176,18 @@ void LevelStatusHud::ShowKeys() {
 }
 
 /// The last 0 is read before it goes.
-void LevelStatusHud::SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last) {
+void LevelStatusHud::SetCounter(Ref<GameObject> object, Ref<Label> text, Ref<Image> sign,
+                                const std::vector<Ref<TargetTracker>>& machines, int& last) {
+  const int value = static_cast<int>(machines.size());
   constexpr float kPace = 3;  // a second
   const auto fade = object->GetComponent<CanvasGroup>();
   fade->FadeTowards(value != 0 ? 1 : 0, kPace * Time::unscaledDeltaTime);
   object->SetActive(fade->Alpha() > 0);
-  if (std::exchange(last, value) != value) text->text = Text(value);
+  if (std::exchange(last, value) == value) return;
+  text->text = Text(value);
+  if (value == 0) return;
+  const auto body = machines.front()->ownBody;
+  if (body && body->icon) sign->sprite = body->icon;
 }
 
 void LevelStatusHud::ShowAlert() {

@@ -1,16 +1,20 @@
 #pragma once
 
+#include <vector>
+
 #include "halvorn/core/SingletonBehaviour.h"
 
 namespace engine {
 class CanvasGroup;
 class GameObject;
+class Image;
 class Label;
 }  // namespace engine
 
 namespace halvorn {
 
 class HudIconWidget;
+class TargetTracker;
 
 /// What the level asks for: how many machines are left, the things to find, the keys in hand, and
 /// how long an alarm lasts.
@@ -20,7 +24,8 @@ class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
   Ref<CanvasGroup> countTitle;                 ///< what is counted; there as long as they are
   Ref<GameObject> countAObject, countBObject;  ///< there while there are any: movers, and the rest
   Ref<Label> countAText, countBText;
-  Ref<CanvasGroup> counterGroup;  ///< of the keys
+  Ref<Image> countASign, countBSign;  ///< what marks one of them in the halls
+  Ref<CanvasGroup> counterGroup;      ///< of the keys
   Ref<Label> counterText;
   Ref<GameObject> alertObject;  ///< there while an alarm is on
   Ref<HudIconWidget> alertWidget;
@@ -46,7 +51,8 @@ class LevelStatusHud : public SingletonBehaviour<LevelStatusHud> {
 
  private:
   void Translate();
-  static void SetCounter(Ref<GameObject> object, Ref<Label> text, int value, int& last);
+  static void SetCounter(Ref<GameObject> object, Ref<Label> text, Ref<Image> sign,
+                         const std::vector<Ref<TargetTracker>>& machines, int& last);
   void ShowAlert();
   void ShowKeys();
   void PlaceEntries() const;

@@ -380,6 +380,7 @@ TEST_F(Hud, CountsMachinesThatMoveApartFromThoseThatStay) {
   const auto status = LevelStatusHud::Instance();
   EXPECT_EQ(status->countAText->text, "3");
   EXPECT_EQ(status->countBText->text, "1");
+  EXPECT_EQ(status->countBSign->sprite, Resources::Load<Sprite>("enemies/lid/sign"));
 }
 
 TEST_F(Hud, GathersEqualThingsInOneRow) {
