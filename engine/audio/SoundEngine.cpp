@@ -220,48 +220,61 @@ std::string WhyTooLoud(const Component& component) {
 }
 AT_START(AlsoCheck(&WhyTooLoud));
 
-/// Slips that would only show as a sound which is never heard, never ends, or which no slider turns
-/// down.
-void TellOfSlips(const SoundBank& bank) {
-  using Names = BankNames::Names;
-  const auto isIn = [](const Names& known, const std::string& name) {
-    return std::ranges::any_of(known, [&](const auto& each) { return Matches(each, name); });
-  };
-  const auto tell = [&](const char* what, const std::string& name, const Names& known) {
-    Resources::TellFault(bank, name,
-                         Text("There is no ", what, " \"", name, '"', Suggestion(name, known)));
-  };
-  BankNames own, all;  // also of banks that come later, which are only read if need be
-  own.Add(bank);
-  const auto look = [&](const char* what, const std::string& name, Names BankNames::*list) {
-    if (name.empty() || isIn(own.*list, name)) return;
-    if (all.events.empty())
-      for (const Ref<SoundBank>& each : Resources::LoadAll<SoundBank>()) all.Add(*each);
-    if (!isIn(all.*list, name)) tell(what, name, all.*list);
-  };
+/// Finds slips that would only show as a sound which is never heard, never ends, or which no slider
+/// turns down.
+class SlipFinder {
+ public:
+  explicit SlipFinder(const SoundBank& bank) : bank_(bank), buses_(KnownBuses()) { own_.Add(bank); }
 
-  const Names buses = KnownBuses();
-  const auto lookForBus = [&](const std::string& name) {
-    if (!buses.empty() && !isIn(buses, name)) tell("bus", name, buses);
-  };
+  void LookAt(const std::string& event, const SoundAction& action) {
+    if (action.play.empty() && (action.stop + action.pause + action.resume + action.set).empty())
+      Resources::TellFault(bank_, event, Text(event, " needs something to play or to stop"));
+    constexpr float kMost = 4;
+    if (action.volume > kMost || Mathf::Max(action.pitch.x, action.pitch.y) > kMost)
+      Resources::TellFault(
+          bank_, event,
+          Text(event, " is far too loud or high: with 1 its volume and pitch stay as they are"));
+    LookForBus(action.bus);
+    for (const std::string& name : {action.stop, action.pause, action.resume})
+      LookFor("sound event", name, &BankNames::events);
+    LookFor("sound state", action.state, &BankNames::set);
+    LookFor("sound state", action.set, &BankNames::awaited);
+  }
+
+  void LookForBus(const std::string& name) const {
+    if (!buses_.empty() && !IsIn(buses_, name)) Tell("bus", name, buses_);
+  }
+
+ private:
+  using Names = BankNames::Names;
+
+  void LookFor(const char* what, const std::string& name, Names BankNames::*list) {
+    if (name.empty() || IsIn(own_.*list, name)) return;
+    if (all_.events.empty())
+      for (const Ref<SoundBank>& each : Resources::LoadAll<SoundBank>()) all_.Add(*each);
+    if (!IsIn(all_.*list, name)) Tell(what, name, all_.*list);
+  }
+  static bool IsIn(const Names& known, const std::string& name) {
+    return std::ranges::any_of(known, [&](const auto& each) { return Matches(each, name); });
+  }
+  void Tell(const char* what, const std::string& name, const Names& known) const {
+    Resources::TellFault(bank_, name,
+                         Text("There is no ", what, " \"", name, '"', Suggestion(name, known)));
+  }
+
+  const SoundBank& bank_;
+  const Names buses_;
+  BankNames own_, all_;  ///< also of banks that come later, which are only read if need be
+};
+
+void TellOfSlips(const SoundBank& bank) {
+  SlipFinder slips(bank);
   for (const auto& [group, states] : bank.states)
     for (const auto& [state, volumes] : states)
-      for (const auto& [bus, volume] : volumes) lookForBus(bus.substr(0, bus.find(Bus::kLoops)));
+      for (const auto& [bus, volume] : volumes)
+        slips.LookForBus(bus.substr(0, bus.find(Bus::kLoops)));
   for (const auto& [event, actions] : bank.events)
-    for (const SoundAction& action : actions) {
-      if (action.play.empty() && (action.stop + action.pause + action.resume + action.set).empty())
-        Resources::TellFault(bank, event, Text(event, " needs something to play or to stop"));
-      constexpr float kMost = 4;
-      if (action.volume > kMost || Mathf::Max(action.pitch.x, action.pitch.y) > kMost)
-        Resources::TellFault(
-            bank, event,
-            Text(event, " is far too loud or high: with 1 its volume and pitch stay as they are"));
-      lookForBus(action.bus);
-      for (const std::string& name : {action.stop, action.pause, action.resume})
-        look("sound event", name, &BankNames::events);
-      look("sound state", action.state, &BankNames::set);
-      look("sound state", action.set, &BankNames::awaited);
-    }
+    for (const SoundAction& action : actions) slips.LookAt(event, action);
 }
 
 /// What the group's state does to buses; those that only its other states touch are let go.
