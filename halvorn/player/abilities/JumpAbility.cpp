@@ -85,9 +85,9 @@ void JumpAbility::OnStart_AirJump() {
 
 void JumpAbility::OnStop_AirJump() { buttonReleased_ = true; }
 
-void JumpAbility::OnEvent_FallImpact(float) {
+void JumpAbility::Land() {
   RefreshJumpLimit();
-  if (std::exchange(climbing_, false)) hub_->LedgeClimb.Deactivate();
+  if (!held_) climbing_ = false;
 }
 
 }  // namespace halvorn

@@ -64,6 +64,8 @@ class JumpAbility : public FrameworkBehaviour {
   void SetJumpLimitSource(Ref<Object> source);
   void ClearJumpLimitSource();
   int RefreshJumpLimit();
+  /// Also on what throws him on at once: he can jump in the air and hold on to ledges again.
+  void Land();
   /// The press of the button was for something else; only the next one is a jump.
   void SpendPress() { pressIsSpent_ = true; }
 
@@ -89,7 +91,7 @@ class JumpAbility : public FrameworkBehaviour {
   void OnStart_AirJump();
   void OnStop_AirJump();
   bool CanStart_Jump() { return buttonReleased_ && !pressIsSpent_; }
-  void OnEvent_FallImpact(float speed);
+  void OnEvent_FallImpact(float) { Land(); }
   bool CanStart_LedgeClimb();
   void OnStart_LedgeClimb();
   void OnStop_LedgeClimb();

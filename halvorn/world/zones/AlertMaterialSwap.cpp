@@ -45,7 +45,7 @@ void AlertMaterialSwap::OnTriggerEnter(Collider& other) {
   if (!player) return;
   if (IsDead()) return WorldItem::ExplainAll(WorldItemKind::Blind);
   player->motor->ApplyLaunchBoost();
-  player->jumpAbility->RefreshJumpLimit();  // he has landed on it, if only for a moment
+  player->jumpAbility->Land();
   if (Time::time < nextAllowedTime_) return;
   nextAllowedTime_ = Time::time + rewardInterval;
   player->damageHandler->Heal(reward);

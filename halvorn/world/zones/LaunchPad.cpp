@@ -39,7 +39,7 @@ void LaunchPad::OnTriggerEnter(Collider& other) {
   const Vector3 level = SpatialMath::Flatten(player->hub->Velocity.Get());
   player->motor->RestartFall();
   player->damageHandler->SpareNextLanding();
-  player->jumpAbility->RefreshJumpLimit();  // he has landed on it, if only for a moment
+  player->jumpAbility->Land();
   player->hub->Velocity.Set(level + push);
   SoundEventManager::PostEvent(soundEvent, gameObject);
   if (const auto view = GetComponent<ViewEffects>()) view->Play();

@@ -83,6 +83,19 @@ TEST_F(Ledges, LeaveHimHisGadget) {
   EXPECT_TRUE(IsFree());
 }
 
+/// Once he has let go he grabs nothing before he lands, and it threw him past them.
+TEST_F(Ledges, AreWithinReachFromASpringBelow) {
+  Ledge(6);
+  player->motor->SetPosition({0, 4.5f, 1.3f});
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1);
+  world.Spawn("devices/spring", {0, 0, 1});
+  Hold("Jump", 0.1f);
+  world.Run(0.3f);
+  ASSERT_FALSE(player->jumpAbility->Hanging());
+  EXPECT_TRUE(JumpAgainstIt());
+}
+
 /// Or one would hear him draw as he falls.
 TEST_F(Ledges, LeaveHisHandsEmptyWhenHeDiesThere) {
   Ledge(3.5f);
