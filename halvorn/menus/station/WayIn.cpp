@@ -87,7 +87,8 @@ std::vector<Vector3> Rounded(Vector3 from, const std::vector<Vector3>& way) {
   for (std::size_t i = 0; i + 1 < way.size(); ++i) {
     const Vector3 corner = way[i], back = (i > 0 ? way[i - 1] : from) - corner,
                   on = way[i + 1] - corner;
-    const float bend = std::min({kBend, back.Magnitude() / 2, on.Magnitude() / 2});
+    const float half = i > 0 ? 0.5f : 0.8f;  // nothing bends before the first corner
+    const float bend = std::min({kBend, back.Magnitude() * half, on.Magnitude() / 2});
     const Vector3 first = corner + back.Normalized() * bend, last = corner + on.Normalized() * bend;
     for (int part = 0; part <= kParts; ++part) {
       const float t = static_cast<float>(part) / kParts;
