@@ -1,5 +1,7 @@
 #include "halvorn/enemies/turrets/TrackingTurret.h"
 
+#include <algorithm>
+
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
@@ -48,12 +50,8 @@ void TrackingTurret::Update() {
 void TrackingTurret::SetTarget(Ref<Transform> target) {
   if (target && !target_) {
     SoundEventManager::PostEvent(foundSound, gameObject);
-    const float wait = warnTime + TimeToTurnTo(*transform);
-    fireAt_ = Time::time + wait;
-    if (warning && warning->clip && wait > 0) {
-      warning->pitch = warning->clip->OwnLength() / wait;
-      warning->Play();
-    }
+    fireAt_ = Time::time + warnTime + TimeToTurnTo(*transform);
+    hasWarned_ = false;
   }
   target_ = target;
   if (warning && !target) warning->Stop();
@@ -83,11 +81,22 @@ void TrackingTurret::Track() {
                                 turnSpeed * ActorTuning::Haste() * Time::deltaTime));
   const float aside =
       Vector3::Angle(SpatialMath::Flatten(transform->Forward()), SpatialMath::Flatten(way));
+  Warn((aside - aimTolerance) / (turnSpeed * ActorTuning::Haste()));
   if (aside >= aimTolerance || !shooter_ || Time::time < fireAt_) return;
   const auto muzzle = shooter_->spawnPoint;  // its barrels may stick in a wall
   if (!muzzle ||
       !SceneObjectUtility::IsLineBlocked(transform->Position(), muzzle->transform->Position()))
     shooter_->TryFire();
+}
+
+/// As soon as it is certain when it fires: it may have its back to him.
+void TrackingTurret::Warn(float timeToTurn) {
+  const float left = std::max(fireAt_ - Time::time, timeToTurn);
+  if (!warning || !warning->clip || hasWarned_ || left <= 0) return;
+  if (timeToTurn > std::max(fireAt_ - Time::time, warnTime)) return;
+  hasWarned_ = true;
+  warning->pitch = warning->clip->OwnLength() / left;
+  warning->Play();
 }
 
 void SweepingTurret::Awake() {

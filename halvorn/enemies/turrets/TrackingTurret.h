@@ -41,10 +41,12 @@ class TrackingTurret : public StunPart {
  private:
   void OnHurt(float amount);
   void SetTarget(Ref<Transform> target);
+  void Warn(float timeToTurn);
 
   Ref<WeaponShooter> shooter_;
   Ref<Transform> target_;
   float nextScanAt_ = 0, fireAt_ = 0;  ///< game time
+  bool hasWarned_ = false;
 
   TYPE(TrackingTurret, StunPart)
 };

@@ -359,10 +359,16 @@ TEST_F(Machines, FollowEvenlyWhoeverPassesASweeper) {
 TEST_F(Machines, ASweeperLightsUpAndIsHeardBeforeItFires) {
   const auto sweeper = Meet("enemies/sweeper/sweeper", {0, 0, 12});
   const auto eye = sweeper->GetComponentInChildren<TrackingTurret>();
-  Until([&] { return bool(eye->Target()); });
-  EXPECT_TRUE(eye->warning->isPlaying());
-  EXPECT_GT(Until([&] { return IsHurt() || !eye->warning->isPlaying(); }), kWarning);
-  EXPECT_LT(Until([&] { return IsHurt(); }), 0.3f) << "it is heard until it fires";
+  for (const float aside : {0.f, 100.f}) {  // degrees
+    SCOPED_TRACE(aside);
+    sweeper->transform->Rotate({0, aside, 0});  // it has yet to find him
+    EXPECT_LT(Until([&] { return eye->warning->isPlaying(); }), 10);
+    EXPECT_GT(Until([&] { return IsHurt() || !eye->warning->isPlaying(); }), kWarning);
+    EXPECT_LT(Until([&] { return IsHurt(); }), 0.3f) << "it is heard until it fires";
+    Until([&] { return !eye->Target(); });
+    world.Run(0.5f);  // what it has fired yet
+    Heal();
+  }
 }
 
 /// Of shots that follow so closely every second one counts. It fired more rarely there, and each
