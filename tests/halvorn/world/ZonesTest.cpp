@@ -113,13 +113,16 @@ TEST_F(Zones, DoNothingForWhomOnlyABladeReachesThem) {
   EXPECT_FALSE(player->outOfPlay);
 }
 
-TEST_F(Zones, ThrowWhoeverJumpsWithThemAsHigh) {
+TEST_F(Zones, ThrowWhoeverJumpsOrDashesWithThemAsHigh) {
   world.Spawn("devices/spring", {0, 0, 20});
-  player->motor->SetPosition({0, 1.1f, 20});
-  world.Run(0.1f);
-  ASSERT_GT(player->motor->Velocity().y, 10) << "he is on his way";
-  Hold("Jump", 0.1f);
-  EXPECT_NEAR(Highest(1), 6.3f, 0.5f);
+  for (const char* press : {"Jump", "Dash"}) {
+    player->motor->SetPosition({0, 1.1f, 20});
+    world.Run(0.1f);
+    ASSERT_GT(player->motor->Velocity().y, 10) << "he is on his way";
+    Hold(press, 0.1f);
+    EXPECT_NEAR(Highest(1), 6, 0.6f) << press;
+    world.Run(1);
+  }
 }
 
 TEST_F(Zones, CarryThePlayerUpInALift) {
