@@ -120,6 +120,7 @@ TEST_F(Zones, ThrowWhoeverJumpsOrDashesWithThemAsHigh) {
     world.Run(0.1f);
     ASSERT_GT(player->motor->Velocity().y, 10) << "he is on his way";
     Hold(press, 0.1f);
+    EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1) << "for when he is up there";
     EXPECT_NEAR(Highest(1), 6, 0.6f) << press;
     world.Run(1);
   }
