@@ -154,7 +154,8 @@ float PlayerDamageHandler::HealthFraction() const {
 
 float PlayerDamageHandler::SeenHealth(float step) const {
   const float points = HealthFraction() * maxHealth;
-  return points > 0 ? std::max(std::floor(points / step), 1.f) * step : 0;
+  if (points <= 0 || step <= 0) return std::max(points, 0.f);
+  return std::max(std::floor(points / step), 1.f) * step;
 }
 
 /// A graze is felt, a blow shakes him.

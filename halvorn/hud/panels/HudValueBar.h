@@ -26,7 +26,7 @@ class HudValueBar : public Behaviour {
   Gradient gradient;                       ///< the ring's colour by what is left
   float baseSize = 100, widthPerUnit = 4;  ///< of the disc: canvas units, and more for each point
   float largestSize = 176;                 ///< and never more: his hands' panels stand beside it
-  float step = 0.5f;                       ///< points; less isn't shown
+  float step = 0.5f;                       ///< points; less isn't shown, unless it is 0
   float rangeOverride = 0;                 ///< a full ring, if not his maximum
   float trailDelay = 0.4f;                 ///< seconds until what was lost begins to go
   float trailSpeed = 0.5f;                 ///< rings per second

@@ -199,6 +199,9 @@ TEST_F(Hud, HealthLeavesATrail) {
   health->health = 0.1f;
   world.Step();
   EXPECT_EQ(bar->number->text, "5") << "he lives";
+  bar->step = 0;
+  world.Step();
+  EXPECT_EQ(bar->number->text, "1");
 }
 
 TEST_F(Hud, TheLastBlowEmptiesTheBarOfAThing) {
