@@ -52,7 +52,6 @@ DESCRIBE(CollectionViewer,
                 partPopStartScale),
          CALLS(StepTo))
 
-constexpr int kIconsPerRow = 4;
 constexpr float kPurseFade = 0.5f;  // seconds
 
 // ---- The parts of a model ----------------------------------------------------------------------
@@ -206,27 +205,29 @@ static std::vector<Ref<ContentDefinition>> WithBought(const auto& holders, const
 }
 
 void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
-  const auto show = [&](const Ref<IconTextGroup>& icon, const auto& items, int place, int places) {
-    const int count = static_cast<int>(items.size());
-    const bool isThere = available_ && place < places;
-    icon->gameObject->SetActive(isThere);
-    if (isThere) ShowThing(*icon, place < count ? Ref<ContentDefinition>(items[place]) : nullptr);
+  const auto show = [&](const auto& icons, const auto& items) {
+    for (std::size_t i = 0; i < icons.size(); ++i) {
+      const bool isThere = available_ && i < items.size();
+      icons[i]->gameObject->SetActive(isThere);
+      if (isThere) ShowThing(*icons[i], items[i]);
+    }
   };
-  const auto countOf = [](const auto& items) { return static_cast<int>(items.size()); };
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const auto weapons = WithBought(player.equipSlots, kit.startingItems);
   const auto traits = WithBought(player.carriedItems, kit.heldItems);
-  const int pockets = showWholeSecondRow ? countOf(kit.containerItems) : kit.containerCount;
-  for (int i = 0; i < kIconsPerRow; ++i) {
-    show(firstRowIcons.at(i), weapons, i, countOf(weapons));
-    show(secondRowIcons.at(i), kit.containerItems, i, pockets);
-    show(thirdRowIcons.at(i), traits, i, countOf(traits));
-  }
+  const auto& brought = kit.containerItems;
+  std::vector<Ref<ContentDefinition>> pockets(brought.begin(), brought.end());
   const auto pocket = player.slotContainer;
-  if (available_ && pocket && !pocket->IsHoldingNothing())
-    ShowThing(*secondRowIcons.front(), pocket->heldItem);
+  const bool hasBought = pocket && !pocket->IsHoldingNothing();
+  const int places = showWholeSecondRow ? static_cast<int>(brought.size()) : kit.containerCount;
+  pockets.resize(std::max(places, hasBought ? 1 : 0));
+  if (hasBought) pockets.front() = pocket->heldItem;
+  show(firstRowIcons, weapons);
+  show(secondRowIcons, pockets);
+  show(thirdRowIcons, traits);
+
   constexpr float kRoom = 7;  // things, his legs among them, between the suns of the other kits
-  const auto count = static_cast<float>(1 + countOf(weapons) + pockets + countOf(traits));
+  const auto count = static_cast<float>(1 + weapons.size() + pockets.size() + traits.size());
   itemsGroup->transform->SetLocalScale(Vector3::One * Mathf::Min(1.0f, kRoom / count));
   itemsGroup->SetAlpha(available_);
   featuredIcon->gameObject->SetActive(available_);

@@ -51,7 +51,7 @@ class CollectionViewer : public SingletonPage<CollectionViewer> {
   Ref<GameObject> lockedOverlay;  ///< there while the kit isn't his
   Ref<Label> priceText;
   Ref<GameObject> nextArrow, previousArrow;
-  std::vector<Ref<IconTextGroup>> firstRowIcons, secondRowIcons, thirdRowIcons;  ///< four each
+  std::vector<Ref<IconTextGroup>> firstRowIcons, secondRowIcons, thirdRowIcons;
   Ref<IconTextGroup> featuredIcon;
   Ref<CanvasGroup> itemsGroup;         ///< all of these icons, and their words
   Ref<GameObject> holdProgressObject;  ///< may be none
