@@ -275,7 +275,7 @@ void SlerpSteeringEnemy::Collapse() {
   rigidbody->AddTorque(core->Right() * kTopple, ForceMode::VelocityChange);
   mark_ = GroundStrike::Place(landingPrefab, core->Position(), stunnableBody_);
   if (downedObject) downedObject->SetActive(true);
-  for (std::size_t i = 0; i < emitters.size(); ++i)
+  for (std::size_t i = 0; i < savedEmissionRates_.size(); ++i)
     SceneObjectUtility::SetEmissionRate(emitters[i], savedEmissionRates_[i]);
 }
 
