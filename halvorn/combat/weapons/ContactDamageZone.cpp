@@ -82,7 +82,7 @@ void ContactDamageZone::HandleTriggerContact(Collider& other) {
   body->TakeHit(weapon->DamageOf(owner->ownerBody), point, (here - point).Normalized(), weapon,
                 owner->ownerBody);
   ShakeCamera(*weapon);
-  if (player && player->jumpAbility) player->jumpAbility->RefreshJumpLimit();
+  if (player && player->jumpAbility) player->jumpAbility->Land();
 }
 
 /// A blade that is held out goes into a wall once, however long it lies against it.

@@ -4,6 +4,7 @@
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -280,6 +281,25 @@ TEST_F(Ledges, LetGoOfWhoPullsBackOrDies) {
     EXPECT_LT(Position().y, 0.2f);
     EXPECT_TRUE(IsFree());
   }
+}
+
+TEST_F(Ledges, LetWhoeverFallsFromThemJumpOffWhatHeStrikes) {
+  player->GetEquipSlot(0)->Equip(Resources::Load<WeaponItem>("weapons/shrike"));
+  Ledge(8);
+  player->motor->SetPosition({0, 6, 1.3f});
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1);
+  const auto behind =
+      Box(Position() + Vector3(0, 0, -2.2f), {1, 9, 1})->gameObject;  // too high to hold
+  behind->layer = Layer::Breakable;
+  behind->AddComponent<DamageableBody>()->health = 100;
+  Hold("Descend", 0.05f);
+  player->cameraRig->SnapRotation({10, 180});
+  world.Run(0.15f);  // until he holds his weapon again
+  Fire(0.15f);
+  ASSERT_LT(behind->GetComponent<DamageableBody>()->health, 100);
+  Hold("Jump", 0.1f);
+  EXPECT_EQ(player->jumpAbility->RemainingJumps(), 0);
 }
 
 TEST_F(Ledges, StopNobodyInTheAir) {
