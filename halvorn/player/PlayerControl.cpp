@@ -196,6 +196,7 @@ void PlayerCharacter::AddToThrottle(Vector3 push) {
 }
 
 void PlayerCharacter::SetThrottleLift(float force) {
+  motor->RestartFall();  // or it would only slow whoever has fallen for a second
   const Vector3 throttle = hub->MotorThrottle.Get();
   hub->MotorThrottle.Set({throttle.x, force / Time::timeScale, throttle.z});
   flight_.NoteLift();

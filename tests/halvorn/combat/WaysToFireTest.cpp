@@ -341,6 +341,15 @@ TEST_F(WayToFire, ThrowsHimUpWithItsLastShotToo) {
   }
 }
 
+TEST_F(WayToFire, ThrowsHimUpHoweverFastHeFalls) {
+  Take("weapons/lark");
+  player->motor->SetPosition({0, 30, 0});
+  world.Run(1.2f);
+  const float height = Position().y;
+  Fire(0.05f);
+  EXPECT_GT(Highest(0.5f), height + 3);
+}
+
 /// Or whoever hardly ever comes down would have three shots in all.
 TEST_F(WayToFire, BreathesInTheAirUnderAKiteOnly) {
   for (const char* tool : {"characters/Jets", "characters/Kite"}) {
