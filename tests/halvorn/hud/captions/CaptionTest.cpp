@@ -179,7 +179,7 @@ TEST_F(Told, CanBeHurriedWhileTheGameWaits) {
 
 TEST_F(Told, LetsWhoeverPlaysReadOn) {
   tracker->Show(told);
-  world.Run(1.5f);
+  world.Run(panel->openTime + panel->openHold + 0.15f);
   Tap(KeyCode::Return);
   EXPECT_LT(panel->lineText->maxVisibleCharacters, panel->lineText->CharacterCount());
   tracker->Show(told, true, false);
