@@ -143,6 +143,7 @@ void EnemyBase::Announce() {
     SoundEventManager::PostEvent(announceSound, DistanceReference()->gameObject);
   if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->ShowIcon(this);
   ShowToNewcomer(Name(), *DistanceReference());
+  if (identity) identity->ExplainFight();
 }
 
 void EnemyBase::Awaken() {

@@ -39,12 +39,15 @@ bool FirstEncounterTracker::ShowOnce(Ref<CaptionSequence> sequence, bool force, 
 }
 
 void FirstEncounterTracker::Mention(Ref<CaptionSequence> sequence, bool waits) {
+  if (Instance() && !Instance()->HasSeen(sequence)) Remind(sequence, waits);
+}
+
+void FirstEncounterTracker::Remind(Ref<CaptionSequence> sequence, bool waits) {
   // A scene that stands for itself tells its own, and the game hasn't told the rest yet.
   if (PopupRequestQueue::Exists() && !RunMapManager::Instance()) return;
   const auto panel = OverlayCaptionPanel::Instance();
   const auto tracker = Instance();
-  if (tracker && sequence && panel && (waits || !panel->HasMoreToTell()))
-    tracker->ShowOnce(sequence);
+  if (tracker && sequence && panel && (waits || !panel->HasMoreToTell())) tracker->Show(sequence);
 }
 
 Ref<CaptionSequence> FirstEncounterTracker::FirstUnseen(

@@ -29,6 +29,7 @@ class FirstEncounterTracker : public SingletonBehaviour<FirstEncounterTracker> {
   /// The same where nothing else is being told, or next if it `waits`; without a tracker nothing
   /// is.
   static void Mention(Ref<CaptionSequence> sequence, bool waits = false);
+  static void Remind(Ref<CaptionSequence> sequence, bool waits = false);  ///< though he has seen it
   /// One of them; with `preferUnseen` a new one as long as there is any.
   void ShowRandom(const std::vector<Ref<CaptionSequence>>& list, bool preferUnseen);
   /// None when all are known.

@@ -21,6 +21,7 @@
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
@@ -29,6 +30,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -138,6 +140,15 @@ void WorldItem::Explain() const {
 void WorldItem::ExplainAll(WorldItemKind kind) {
   if (!LevelManager::CanAct()) return;
   for (const WorldItem& item : Alive(LevelManager::Instance()->ItemsOf(kind))) item.Explain();
+}
+
+void WorldItem::ExplainFight() const {
+  const auto inventory = RunInventory::Instance();
+  const auto captions = OverlayCaptionPanel::Instance();
+  if (!inventory || !captions || inventory->ContainsId(nameKey) || firstEncounterSet.empty())
+    return;
+  captions->queuedImage = icon;
+  FirstEncounterTracker::Remind(firstEncounterSet.front());
 }
 
 void WorldItem::OnBodyHit(float) {

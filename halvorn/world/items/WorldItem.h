@@ -96,6 +96,9 @@ class WorldItem : public Behaviour {
   void Explain() const;
   /// The same for those in the level, once he feels what they do: they may be far off.
   static void ExplainAll(WorldItemKind kind);
+  /// How to fight a great machine, as it wakes: he was told as he came into its level, minutes ago.
+  /// Whoever has beaten it once knows.
+  void ExplainFight() const;
 
   std::string GetLocalizedName() const;
   std::string GetLocalizedDescription() const;

@@ -18,8 +18,14 @@
 #include "halvorn/enemies/great/EnemyPart.h"
 #include "halvorn/enemies/great/Mechanisms.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
+#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
@@ -242,6 +248,29 @@ TEST_F(GreatMachine, LeavesTheLevelItsMusicWhenOthersAreLeft) {
   }
   EXPECT_TRUE(level->levelCleared);
   EXPECT_THAT(sounds.Events(), testing::ElementsAre("Music_Level", "Music_Duel", "Music_Level"));
+}
+
+/// He has read it as he came into the level, minutes ago.
+TEST_F(GreatMachine, IsExplainedAsItWakesUntilHeHasBeatenIt) {
+  const auto captions = world.Create<OverlayCaptionPanel>();
+  world.Create<FirstEncounterTracker>();
+  world.Create<SaveFiles>();
+  const auto saves = world.Create<SaveManager>();
+  const auto inventory = world.Create<RunInventory>();
+  const auto item = world.Create<WorldItem>();
+  item->gameObject->SetActive(false);
+  item->nameKey = "Ball";
+  const auto told = Resources::Load<CaptionSequence>("captions/met-ball");
+  item->firstEncounterSet = {told};
+  enemy->identity = item;
+  saves->profile.MarkSeen(told->Name());
+  enemy->Announce();
+  EXPECT_EQ(captions->sequence, told);
+
+  captions->ResetPanels();
+  inventory->record.discoveries = {{"Ball", 1}};
+  enemy->Announce();
+  EXPECT_FALSE(captions->sequence);
 }
 
 TEST_F(GreatMachine, NoticesWhoComesIntoItsRoom) {
