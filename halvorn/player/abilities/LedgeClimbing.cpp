@@ -5,6 +5,7 @@
 #include "engine/base/Time.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
@@ -173,9 +174,10 @@ void JumpAbility::FollowLedge() {
   const Vector3 way = place - ledgeTop_;
   if (way.SqrMagnitude() < 1e-8f) return;
 
-  const float reach = motor_->Controller()->height / 2;
-  const RaycastHit wall = Physics::SphereCast(hub_->Position.Get() + Vector3::Up * reach, kHead,
-                                              way, reach - kHead + way.Magnitude(), kSeen);
+  const float half = motor_->Controller()->height / 2;
+  const float upright = std::abs(way.y) / way.Magnitude();  // he is long, but not wide
+  const RaycastHit wall = Physics::SphereCast(hub_->Position.Get() + Vector3::Up * half, kHead, way,
+                                              (half - kHead) * upright + way.Magnitude(), kSeen);
   if (wall && wall.collider != ledge_) return LetGo();
   ledgeTop_ = place;
   hangPosition_ += way;
@@ -216,8 +218,11 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
   const Quaternion atHands = wall * Quaternion::Euler(kLookUp, 0, 0);
   const bool isInside = hub_->FirstPersonView.Get();
   const Vector3 from = hub_->Position.Get() - ledgeTop_;  // which may move meanwhile
-  const Vector3 to =
-      hangPosition_ - ledgeTop_ + wallNormal_ * (isInside ? hangOffsetFirstPerson : hangOffset);
+  const auto loose = ledge_->AttachedRigidbody();
+  float gap = isInside ? hangOffsetFirstPerson : hangOffset;
+  if (loose && !loose->IsKinematic())  // or his body would push it along, and him with it
+    gap = std::max(gap, motor_->Controller()->radius + 0.02f);
+  const Vector3 to = hangPosition_ - ledgeTop_ + wallNormal_ * gap;
   constexpr float kFastest = 3;  // times the mean; beyond that he would go too far, and back
   const Vector3 ahead{to.x - from.x, 0, to.z - from.z}, came = speed * hangDuration;
   const float square = ahead.SqrMagnitude();

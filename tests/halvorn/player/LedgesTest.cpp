@@ -302,6 +302,19 @@ TEST_F(Ledges, LetWhoeverFallsFromThemJumpOffWhatHeStrikes) {
   EXPECT_EQ(player->jumpAbility->RemainingJumps(), 0);
 }
 
+/// His body pushed a stack of crates away, and it took him along until he fell.
+TEST_F(Ledges, OfLooseThingsStayWhereTheyAre) {
+  for (const float height : {0.6f, 1.8f}) world.Spawn("props/crate", {0, height, 5});
+  world.Run(0.5f);
+  Walk(0.4f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(0.5f);
+  const float before = Position().z;
+  world.Run(2);
+  EXPECT_TRUE(player->jumpAbility->Hanging());
+  EXPECT_NEAR(Position().z, before, 0.05f);
+}
+
 TEST_F(Ledges, StopNobodyInTheAir) {
   struct Way {
     const char* name;
