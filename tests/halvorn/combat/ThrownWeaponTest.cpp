@@ -8,6 +8,7 @@
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/player/motor/MovingPlatform.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
 namespace halvorn {
@@ -291,6 +292,20 @@ TEST_F(ThrownWeapon, HooksALiftThatMovesOn) {
   EXPECT_NEAR(hook->transform->Position().y, lift->transform->Position().y, 0.5f);
   for (int frame = 0; frame < 180 && !player->motor->Grounded(); ++frame) world.Step();
   EXPECT_GT(Position().y, lift->transform->Position().y) << "it is no ceiling to hang below";
+}
+
+TEST_F(ThrownWeapon, PullsHimIntoABalloonThatRises) {
+  const auto balloon = world.Spawn("modules/balloon/basket", {0, 0, 14});
+  const Transform& basket = *balloon->GetComponentInChildren<MovingPlatform>()->transform;
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    Take(weapon);
+    player->motor->SetPosition({});
+    while (basket.Position().y > 4) world.Step();
+    while (basket.Position().y < 6) world.Step();
+    Aim(basket.Position() + Vector3(0.3f, 0.5f, -2));
+    Fire(2);
+    EXPECT_EQ(player->hub->Platform.Get().Get(), &basket) << weapon;
+  }
 }
 
 /// He hung below the gallery, and fell from there.

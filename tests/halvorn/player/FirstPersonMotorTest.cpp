@@ -677,7 +677,8 @@ TEST_F(Player, IsLeftAloneByAPlatformThatRests) {
 
 /// Pushed aside by his own speed as well, he flew back as fast as he had come.
 TEST_F(Player, IsNotThrownBackByWhatRisesBeforeHim) {
-  world.Spawn("modules/balloon/basket", {0, 0, 8});
+  const auto balloon = world.Spawn("modules/balloon/basket", {0, 0, 8});
+  balloon->GetComponentInChildren<MovingPlatform>()->pushFactor = 2;
   world.Run(1);
   player->motor->SetPosition({0, 1, 0});
   player->hub->Velocity.Set({0, 0, 40});
