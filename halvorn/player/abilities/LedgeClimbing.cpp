@@ -21,6 +21,8 @@ namespace halvorn {
 constexpr LayerMask kSeen = FirstPersonMotor::kCollisionMask;
 constexpr float kHead = 0.3f;  ///< metres, its radius; a gallery may be right beside him
 
+static bool IsLoose(const Ref<Rigidbody>& body) { return body && !body->IsKinematic(); }
+
 // ---- Finding one -------------------------------------------------------------------------------
 
 void JumpAbility::DetectLedge() {
@@ -174,11 +176,10 @@ void JumpAbility::FollowLedge() {
   const Vector3 way = place - ledgeTop_;
   if (way.SqrMagnitude() < 1e-8f) return;
 
-  const float half = motor_->Controller()->height / 2;
-  const float upright = std::abs(way.y) / way.Magnitude();  // he is long, but not wide
-  const RaycastHit wall = Physics::SphereCast(hub_->Position.Get() + Vector3::Up * half, kHead, way,
-                                              (half - kHead) * upright + way.Magnitude(), kSeen);
-  if (wall && wall.collider != ledge_) return LetGo();
+  const float reach = motor_->Controller()->height / 2;
+  const RaycastHit wall = Physics::SphereCast(hub_->Position.Get() + Vector3::Up * reach, kHead,
+                                              way, reach - kHead + way.Magnitude(), kSeen);
+  if (wall && wall.collider != ledge_ && !IsLoose(wall.rigidbody)) return LetGo();
   ledgeTop_ = place;
   hangPosition_ += way;
   if (hanging_ && !movingToHang_) hub_->Position.Set(hub_->Position.Get() + way);
@@ -218,9 +219,8 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
   const Quaternion atHands = wall * Quaternion::Euler(kLookUp, 0, 0);
   const bool isInside = hub_->FirstPersonView.Get();
   const Vector3 from = hub_->Position.Get() - ledgeTop_;  // which may move meanwhile
-  const auto loose = ledge_->AttachedRigidbody();
   float gap = isInside ? hangOffsetFirstPerson : hangOffset;
-  if (loose && !loose->IsKinematic())  // or his body would push it along, and him with it
+  if (IsLoose(ledge_->AttachedRigidbody()))  // or his body would push it along, and him with it
     gap = std::max(gap, motor_->Controller()->radius + 0.02f);
   const Vector3 to = hangPosition_ - ledgeTop_ + wallNormal_ * gap;
   constexpr float kFastest = 3;  // times the mean; beyond that he would go too far, and back
