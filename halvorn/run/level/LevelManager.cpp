@@ -240,6 +240,8 @@ void LevelManager::AbortLevel() {
     StartCoroutine(ReturnToMenu(levelTime));
     return;
   }
+  if (levelChoice && levelChoice->content)  // else it only gets slow, for three seconds
+    ShowNotice(Format(Localizer::Translate("{0} is silent"), levelChoice->content->Title()));
   if (RunRecord* run = SaveManager::CurrentRun()) {  // all that he has found is his now
     run->foundCurrency = 0;
     run->itemsBefore.clear();
