@@ -33,11 +33,14 @@ DESCRIBE(BeamEmitter,
 
 constexpr LayerMask kStopsBeams = kFirmLayers | 1 << Layer::Actor | 1 << Layer::Player;
 
-/// The air shows it for so many metres, if it has a light for that. A cone then needs no line.
+/// The air shows it for so many metres, if it has a light for that. A cone then needs no line, and
+/// as a tripwire it is as wide as it looks.
 static void ShineThroughAir(const BeamEmitter& beam, float length) {
+  constexpr float kThinnest = 1;  // degrees
   const auto air = beam.GetComponent<VolumetricLightSource>();
   if (!air) return;
   air->range = length;
+  if (beam.IsLinked()) air->spotAngle = std::max(2 * beam.spreadAngle, kThinnest);
   if (beam.line && beam.coneEnabled)
     beam.line->SetEnabled(length > 0 && !VolumetricLightCamera::IsSeen());
 }
@@ -210,18 +213,14 @@ void BeamEmitter::FixedUpdate() {
 
 // ---- Tripwires ---------------------------------------------------------------------------------
 
+/// With what he is aimed at, wherever in its cone that is.
 bool BeamEmitter::TouchesPlayer() {
   if (seesPlayer_ || !coneEnabled) return seesPlayer_;
-  const Transform& from = *origin->transform;
-  const float radius = std::tan(spreadAngle * Mathf::kDeg2Rad) * length_;
-  const Vector3 edges[] = {from.Up(), from.Right(), -from.Right(), -from.Up()};
-  for (int i = 0; i < 4; ++i) {
-    if (staggered && (Time::frameCount + i) % 4 != 0) continue;
-    const Vector3 way = from.Forward() * length_ + edges[i] * radius;
-    Cast(transform->Position() + edges[i] * (baseWidth / 2), way, length_);
-    if (seesPlayer_) return true;
-  }
-  return false;
+  const Vector3 way =
+      PlayerCharacter::Instance()->body->GetAimTransform()->Position() - transform->Position();
+  if (Vector3::Angle(origin->transform->Forward(), way) < spreadAngle)
+    Cast(transform->Position(), way, length_);
+  return seesPlayer_;
 }
 
 void BeamEmitter::TriggerLink() {

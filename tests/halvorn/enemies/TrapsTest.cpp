@@ -198,6 +198,21 @@ TEST_F(Traps, ALanternGivesAwayWhomItsLightsFind) {
   EXPECT_FALSE(lantern);
 }
 
+/// In a hall that is 128 metres wide.
+TEST_F(Traps, ALanternFindsWhoeverItShinesAtFromAfar) {
+  const auto alerts = world.Create<LevelAlertManager>();
+  const Vector3 place(0, 8, 60);
+  const auto rotor =
+      world.Spawn("enemies/lantern/lantern", place)->GetComponent<SpinningBeamRotor>();
+  const auto hub = std::exchange(rotor->rotor, world.Create("Nothing"));  // it hangs still
+  const Quaternion toHim = Quaternion::LookRotation(Position() + Vector3::Up - place);
+  for (const float aside : {7.f, 3.f}) {  // degrees
+    hub->transform->SetRotation(toHim * Quaternion::Euler(0, aside, 0));
+    world.Run(rotor->pulsePeriod + rotor->beamDelay);
+    EXPECT_EQ(alerts->HasAlertTime(), aside < 4) << aside;
+  }
+}
+
 TEST_F(Traps, ALanternIsDarkAsLongAsALevelHoldsATether) {
   const auto alerts = world.Create<LevelAlertManager>();
   alerts->hasKindThreeItems = true;
