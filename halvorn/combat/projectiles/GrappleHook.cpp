@@ -73,7 +73,8 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
 
 Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way) {
   if (!(1 << held.gameObject->layer & kFirmLayers)) return {};
-  constexpr float kAbove = 1.85f, kFree = 1, kReach = 4, kBehind = 0.3f;  // metres
+  constexpr float kAbove = 1.85f, kFree = 1, kBehind = 0.3f;                 // metres
+  const float reach = held.gameObject->layer == Layer::Platform ? 2.5f : 4;  // some have a roof
   const Vector3 out = SpatialMath::Flatten(normal).Normalized();
   const Vector3 back = -SpatialMath::Flatten(way).Normalized();
   const Vector3 fore = place + back * 0.5f + Vector3::Up * 0.5f;
@@ -94,9 +95,9 @@ Vector3 GrappleHook::OverEdge(const Collider& held, Vector3 place, Vector3 norma
     before = back * (edge + 1.3f);
     free = back * edge;
   }
-  const Vector3 high = place + Vector3::Up * kReach;  // he can still grab an edge there
+  const Vector3 high = place + Vector3::Up * reach;  // he can still grab an edge there
   if (Physics::Raycast(high + free, -free, free.Magnitude() + kBehind, kFirmLayers)) return {};
-  const auto rim = Physics::SphereCast(high, kBehind, Vector3::Down, kReach, kFirmLayers);
+  const auto rim = Physics::SphereCast(high, kBehind, Vector3::Down, reach, kFirmLayers);
   const float above = kAbove + std::max(0.f, rim.point.y - place.y);     // it may have a rail
   constexpr LayerMask kHeld = kFirmLayers | 1u << Layer::IgnoreRaycast;  // by the open sky, too
   const bool hasRoom =  // under a ceiling he would never arrive there

@@ -308,6 +308,16 @@ TEST_F(ThrownWeapon, PullsHimIntoABalloonThatRises) {
   }
 }
 
+/// Its roof was taken for a wall that goes on above the edge.
+TEST_F(ThrownWeapon, PullsHimIntoACabinFromBelow) {
+  const auto wheel = world.Spawn("modules/fair/cabin", {0, 30, 8});
+  const Transform& cabin = *wheel->GetComponentInChildren<MovingPlatform>()->transform;
+  Take("weapons/spider");
+  Aim(cabin.Position() + Vector3(0.7f, -0.2f, -0.5f));
+  Fire(2.5f);
+  EXPECT_EQ(player->hub->Platform.Get().Get(), &cabin);
+}
+
 /// He hung below the gallery, and fell from there.
 TEST_F(ThrownWeapon, PullsHimOverAnEdgeToWhatIsBehindIt) {
   Box({0, 7.75f, 20}, {60, 0.5f, 10});
