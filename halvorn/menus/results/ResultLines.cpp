@@ -11,8 +11,8 @@ namespace halvorn {
 
 void ResultLines::BeginLines(const std::vector<Ref<TimedPopupPanel>>& lines) {
   lines_ = lines;
-  isBegun_ = isWhole_ = false;
-  index_ = 0;
+  isWhole_ = false;
+  index_ = -1;
   readyTime_ = Time::time + TimedEntryPage::kInputDelay;
   for (TimedPopupPanel& line : Alive(lines_)) {
     line.owner = this;
@@ -29,7 +29,7 @@ void ResultLines::Next() {
 
 bool ResultLines::Advance(bool canBeSkipped) {
   if (Time::time < readyTime_) return false;
-  if (!std::exchange(isBegun_, true)) lines_.front()->BeginReveal();
+  if (index_ < 0) Next();
   if (!RunFlowController::CanTakeInput()) return false;
   if (!InputManager::GetButtonDown(InputActionId::GoOn)) return false;
   if (std::exchange(isWhole_, true) || canBeSkipped) return true;

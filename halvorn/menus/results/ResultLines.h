@@ -21,8 +21,8 @@ class ResultLines : public IPanelOwner {
 
  private:
   std::vector<Ref<TimedPopupPanel>> lines_;
-  bool isBegun_ = false, isWhole_ = false;
-  int index_ = 0;        ///< of the line that is being revealed
+  bool isWhole_ = false;
+  int index_ = -1;       ///< of the line that is being revealed; below 0 before the first
   float readyTime_ = 0;  ///< game time; no press counts before
 };
 
