@@ -204,14 +204,12 @@ void Flight::Push(float force, Vector2 direction) {
   const Vector3 before = player_.hub->MotorThrottle.Get();
   // Whoever is that way already, and faster, keeps that: he strikes in the middle of a dash.
   Vector3 push = way * std::max(force / Time::timeScale, Vector3::Dot(before, way));
-  // Thrown up, as by a spring, he rises on for longer than that moment.
-  const bool isThrown = before.y * Time::timeScale > player_.motor->jumpImpulse;
   // Also if he turns the dash aside now.
-  if (hasJustStood || isNow(liftTime_) || isThrown) push.y = std::max(push.y, before.y);
+  if (hasJustStood || isNow(liftTime_)) push.y = std::max(push.y, before.y);
   if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
 }
 
-void Flight::NoteLift() { liftTime_ = Time::unscaledTime; }
+void Flight::NoteLift(float seconds) { liftTime_ = Time::unscaledTime + seconds; }
 
 /// In a dash the legs don't brake him, and he sees wider.
 void Flight::SetDashing(bool dashing) {

@@ -45,8 +45,9 @@ class Flight {
   bool CanDash() const;
   bool IsDashGliding() const;
   void Push(float force, Vector2 direction);
-  /// Something throws him up. A dash in the same moment takes nothing away.
-  void NoteLift();
+  /// Something throws him up. A dash in the same moment takes nothing away, nor within so many
+  /// seconds.
+  void NoteLift(float seconds = 0);
 
  private:
   bool IsEnergyFree() const;

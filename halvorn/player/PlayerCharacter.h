@@ -193,6 +193,8 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void AddToThrottle(Vector3 push);
   void PushAlongFacing(float force);
   void SetThrottleLift(float force);
+  /// By a spring or a machine: he can jump in the air and hold on to ledges again.
+  void ThrowUp();
   /// A state of all parts of the rig beside their activities; see PlayerState.
   void SetRigState(std::string_view name);
 

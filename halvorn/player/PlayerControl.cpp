@@ -16,6 +16,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
@@ -200,6 +201,13 @@ void PlayerCharacter::SetThrottleLift(float force) {
   const Vector3 throttle = hub->MotorThrottle.Get();
   hub->MotorThrottle.Set({throttle.x, force / Time::timeScale, throttle.z});
   flight_.NoteLift();
+}
+
+void PlayerCharacter::ThrowUp() {
+  constexpr float kRises = 0.13f;  // seconds in which he does most of it
+  motor->ApplyLaunchBoost();
+  jumpAbility->Land();
+  flight_.NoteLift(kRises);
 }
 
 }  // namespace halvorn

@@ -161,7 +161,7 @@ void RiderThrower::FixedUpdate() {
 
 void RiderThrower::Throw() const {
   const auto player = PlayerCharacter::Instance();
-  player->motor->ApplyLaunchBoost();  // over whatever rim it has
+  player->ThrowUp();  // over whatever rim it has
   NamedHandlerRegistry::Call<void(Vector3)>(player->transform->Root(), PlayerHandler::kPush,
                                             WayOut() * push);
   if (!throwSound.empty()) SoundEventManager::PostEvent(throwSound, gameObject);

@@ -8,8 +8,6 @@
 #include "halvorn/effects/triggers/TimedParticleReplay.h"
 #include "halvorn/effects/triggers/TriggerSoundEvent.h"
 #include "halvorn/player/PlayerCharacter.h"
-#include "halvorn/player/abilities/JumpAbility.h"
-#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -44,8 +42,7 @@ void AlertMaterialSwap::OnTriggerEnter(Collider& other) {
   const auto player = PlayerCharacter::WhoseBody(other);
   if (!player) return;
   if (IsDead()) return WorldItem::ExplainAll(WorldItemKind::Blind);
-  player->motor->ApplyLaunchBoost();
-  player->jumpAbility->Land();
+  player->ThrowUp();
   if (Time::time < nextAllowedTime_) return;
   nextAllowedTime_ = Time::time + rewardInterval;
   player->damageHandler->Heal(reward);
