@@ -11,7 +11,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ObjectiveLine, FIELDS(number, group, disc, title, progress, description, isHeard))
+DESCRIBE(ObjectiveLine, FIELDS(number, group, disc, title, progress, description, sign, isHeard))
 
 constexpr float kFailedAlpha = 0.45f;
 
@@ -43,7 +43,11 @@ void ObjectiveLine::Show(const RunModifier& objective, State state) {
   if (description) description->text = objective.description;
   progress->text = objective.ProgressText();
   disc->gameObject->SetActive(state == State::Met);
-  if (state_ == State::None) words_ = 0;  // those of the last level say nothing about these
+  if (state_ == State::None) {
+    words_ = 0;  // those of the last level say nothing about these
+    sign->sprite = objective.Sign();
+    sign->transform->Parent()->gameObject->SetActive(bool(sign->sprite));
+  }
   Fit();
 }
 

@@ -6,6 +6,7 @@
 namespace engine {
 class CanvasGroup;
 class Graphic;
+class Image;
 class Label;
 }  // namespace engine
 
@@ -21,6 +22,7 @@ class ObjectiveLine : public Behaviour {
   Ref<Graphic> disc;       ///< filled when it is met
   Ref<Label> title, progress;
   Ref<Label> description;  ///< may be none
+  Ref<Image> sign;         ///< of what it is about; what it stands on goes without one
   bool isHeard = true;     ///< when it is decided
 
  protected:

@@ -4,7 +4,9 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/core/DamageInfo.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -12,6 +14,7 @@
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/maths/MathHelpers.h"
 
 namespace halvorn {
@@ -40,6 +43,12 @@ void RunModifier::PickItem(Ref<ContentDefinition> item) {
 
 std::string RunModifier::ProgressText() const {
   return IsPending() && LevelManager::Instance() ? definition->Progress(*this) : "";
+}
+
+Ref<Sprite> RunModifier::Sign() const {
+  if (pickedItem) return dynamic_cast<Sprite*>(pickedItem->Icon().Get());
+  const auto& machine = pickedActorType.source;
+  return machine && machine->actorBody ? machine->actorBody->icon : pickedEntry.icon;
 }
 
 void RunModifier::Complete() {

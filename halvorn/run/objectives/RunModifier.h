@@ -41,6 +41,9 @@ struct RunModifier {
   /// "2 / 5", for players; empty when there is nothing to count or it is decided.
   std::string ProgressText() const;
 
+  /// Of the machine, find or item that it is about, as marks and maps show it; else none.
+  Ref<Sprite> Sign() const;
+
   /// It is about this thing, whose name goes into its texts. None rejects it.
   void PickItem(Ref<ContentDefinition> item);
   void Complete();

@@ -453,6 +453,9 @@ TEST(Objectives, AskForEachKindOfItemsAndMachinesOnceInALevel) {
     std::size_t aboutMachines = 0;
     for (const RunModifier& objective : choice.modifiers) {
       if (!objective.pickedEntry.IsEmpty()) kinds.push_back(objective.pickedEntry.kind);
+      const bool isAboutOne = !objective.pickedEntry.IsEmpty() || objective.pickedItem ||
+                              objective.pickedActorType.source;
+      EXPECT_EQ(bool(objective.Sign()), isAboutOne) << objective.title;
       if (!objective.pickedActorType.source) continue;
       machines.insert(objective.pickedActorType.bodyKey);
       ++aboutMachines;
