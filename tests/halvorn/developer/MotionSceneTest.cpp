@@ -179,7 +179,8 @@ TEST(MotionPage, NamesAControllersButtonsToWhoHoldsOne) {
   std::set<std::string> keys;
   for (const auto& key : Object::FindObjectsOfType<KeyStateButton>())
     if (const auto label = key->GetComponentInChildren<Label>()) keys.insert(label->text);
-  EXPECT_EQ(keys, (std::set<std::string>{"BACK", "LB", "LT", "RB", "STICK", "→"}));
+  EXPECT_EQ(keys, (std::set<std::string>{"BACK", "LB", "LT", "RB", "STICK"}))
+      << "the others have a picture";
 
   press("Right Stick X", 3);
   const auto fourLegs = Object::FindObjectOfType<WalkerCursorController>();
