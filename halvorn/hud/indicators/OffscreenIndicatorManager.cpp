@@ -232,6 +232,7 @@ void OffscreenIndicatorManager::GatherTargets() {
     const bool isHere = player.runMode ? target.GetRoom() == area : target.persistent;
     if (isHere && HudIndicatorSettings::ShowStaticTarget(target)) AddTarget(target);
   }
+  if (!player.runMode) return;  // the base may stand in a hall of the level that he has left
   if (area)
     for (const StunnableBody& body : Alive(area->bodies)) AddBody(body);
   const auto level = LevelManager::Instance();

@@ -9,6 +9,7 @@
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "tests/halvorn/Arena.h"
@@ -103,6 +104,14 @@ TEST_F(Marks, MakeRoomForOneAnotherAtTheRim) {
   ASSERT_EQ(shown.size(), 3u);
   for (int i = 0; i < 3; ++i)
     EXPECT_GT(Vector2::Distance(shown[i], shown[(i + 1) % 3]), 25) << "they lay on one another";
+}
+
+TEST_F(Marks, LeaveOutTheHallThatTheBaseStandsIn) {
+  world.Create<Room>()->moduleVolume.size = ModuleSize::Huge;
+  world.Spawn("enemies/lid/lid", {0, 0, -20});
+  EXPECT_EQ(Shown().size(), 1u);
+  player->SetupForMode(false, true);
+  EXPECT_TRUE(Shown().empty());
 }
 
 TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
