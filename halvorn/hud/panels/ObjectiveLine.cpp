@@ -46,7 +46,7 @@ void ObjectiveLine::Show(const RunModifier& objective, State state) {
   if (state_ == State::None) {
     words_ = 0;  // those of the last level say nothing about these
     sign->sprite = objective.Sign();
-    sign->transform->Parent()->gameObject->SetActive(bool(sign->sprite));
+    sign->gameObject->SetActive(bool(sign->sprite));
   }
   Fit();
 }
@@ -58,7 +58,10 @@ void ObjectiveLine::Fit() {
   const auto plate = RectTransform::Of(*this);
   if (edges_ == 0) edges_ = plate->Width() - RectTransform::Of(*title)->Width();
   const float counted = progress->text.empty() ? 0 : kBetween + progress->PreferredSize().x;
-  const float words = title->PreferredSize().x + counted;
+  const float ofSign = sign->sprite ? RectTransform::Of(*sign)->Width() : 0;
+  RectTransform::Of(*progress)->SetAnchoredPosition(RectTransform::Of(*title)->AnchoredPosition() -
+                                                    Vector2(ofSign, 0));
+  const float words = title->PreferredSize().x + counted + ofSign;
   words_ = words_ == 0 ? words : Mathf::MoveTowards(words_, words, kPace * Time::unscaledDeltaTime);
   plate->SetSize(Axis::Horizontal, edges_ + words_);
   const bool hasRoom = words_ >= words - kBetween;  // else what is counted would lie over its name

@@ -22,7 +22,7 @@ class ObjectiveLine : public Behaviour {
   Ref<Graphic> disc;       ///< filled when it is met
   Ref<Label> title, progress;
   Ref<Label> description;  ///< may be none
-  Ref<Image> sign;         ///< of what it is about; what it stands on goes without one
+  Ref<Image> sign;         ///< of what it is about, at the plate's end
   bool isHeard = true;     ///< when it is decided
 
  protected:
