@@ -15,6 +15,7 @@
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -153,17 +154,24 @@ std::string ItemDisplayStand::GetPromptText() const {
   return item ? Format(Localizer::Translate("Take {0}", kHudTexts), item->DisplayName()) : "";
 }
 
+static Ref<CaptionSequence> WhatIsSaidOf(const Ref<WeaponItem>& weapon) {
+  const auto captions = CaptionSettings::Instance();
+  return weapon ? captions->weaponStand : captions->gadgetStand;
+}
+
 /// Told before he uses it: then a page lies over the captions.
 void ItemDisplayStand::ShowPrompt() {
   if (!GetShownItem()) return;
-  const auto captions = CaptionSettings::Instance();
-  if (!used) FirstEncounterTracker::Mention(weapon ? captions->weaponStand : captions->gadgetStand);
+  if (!used) FirstEncounterTracker::Mention(WhatIsSaidOf(weapon));
   AnimatedSwitchable::ShowPrompt();
 }
 
 void ItemDisplayStand::Use() {
   if (used) return;
   HidePrompt();
+  const auto captions = OverlayCaptionPanel::Instance();
+  if (captions && captions->sequence && captions->sequence == WhatIsSaidOf(weapon))
+    captions->Hush(true);  // he has chosen
   if (const auto item = GetShownItem()) {
     SoundLibrary::PlayPickUp(gameObject);
     HudManager::Instance()->itemInfoPanel->ShowItem(item, 1, {});
