@@ -21,7 +21,8 @@
 
 namespace halvorn {
 
-DESCRIBE(ControlsBindingRow, FIELDS(action, nameText, keyText, keyPictures, unboundColour))
+DESCRIBE(ControlsBindingRow,
+         FIELDS(action, sameKeys, nameText, keyText, keyPictures, unboundColour))
 DESCRIBE(ControlsRemapScreen,
          FIELDS(controllerTypes, excludedElementNames, reservedActionNames, heldActionNames,
                 bindingLimit, listeningPrompt, listeningText, timeOut, coolDown),
@@ -151,6 +152,7 @@ void ControlsRemapScreen::Leave() {
 
 void ControlsRemapScreen::Keep() {
   FillGaps();
+  PassOn();
   if (const auto store = InputDataStore::Current()) store->Save();
 }
 
@@ -247,6 +249,12 @@ void ControlsRemapScreen::OnConflictFound(InputMapper::Conflict& conflict) {
   conflict.response = InputMapper::Conflict::Add;
 }
 
+/// None for what this page doesn't show.
+Ref<ControllerMap> ControlsRemapScreen::FindMap(const InputMapData& data) const {
+  if (!std::ranges::count(controllerTypes, data.controller)) return {};
+  return InputManager::Player()->GetMap(data.controller, data.category, data.layout);
+}
+
 /// What has no key gets those that it had at first, as far as nothing else has them now.
 void ControlsRemapScreen::FillGaps() {
   const auto isFree = [&](const ElementMap& key) {
@@ -256,8 +264,7 @@ void ControlsRemapScreen::FillGaps() {
     });
   };
   for (const InputMapData& data : InputKit::DefaultMaps()) {
-    if (!std::ranges::count(controllerTypes, data.controller)) continue;
-    const auto map = InputManager::Player()->GetMap(data.controller, data.category, data.layout);
+    const auto map = FindMap(data);
     if (!map) continue;
     ControllerMap first(data.controller, data.category, data.layout);
     first.Read(data.bindings);
@@ -267,6 +274,27 @@ void ControlsRemapScreen::FillGaps() {
       for (const ElementMap& key : Alive(keys))
         if (row.Shows(key) && isFree(key)) map->Add(key.action, key.side, key.element);
     }
+  }
+}
+
+/// Whoever walks with other keys chooses in lists and enters signs with those, too. What they had
+/// at first beside them stays.
+void ControlsRemapScreen::PassOn() {
+  for (const InputMapData& data : InputKit::DefaultMaps()) {
+    const auto map = FindMap(data);
+    if (!map) continue;
+    InputBindings first = data.bindings, now = map->Write();
+    for (const ControlsBindingRow& row : Alive(rows_))
+      for (const std::string& other : row.sameKeys) {
+        std::vector<std::string> keys = first[other];
+        std::erase_if(keys, [&](const std::string& key) {
+          return std::ranges::count(first[row.action], key) ||
+                 std::ranges::count(now[row.action], key);
+        });
+        keys.insert(keys.end(), now[row.action].begin(), now[row.action].end());
+        now[other] = keys;
+      }
+    map->Read(now);
   }
 }
 

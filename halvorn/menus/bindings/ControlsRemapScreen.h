@@ -21,7 +21,8 @@ class ControlsRemapScreen;
 /// What is bound to one action. A click lets the player choose anew.
 class ControlsBindingRow : public Behaviour {
  public:
-  std::string action;  ///< as in the settings of the input: "Jump", "MoveX-"
+  std::string action;                 ///< as in the settings of the input: "Jump", "MoveX-"
+  std::vector<std::string> sameKeys;  ///< further actions, which get what he chooses for it
   Ref<Label> nameText, keyText;
   std::vector<Ref<Image>> keyPictures;  ///< from the end of the row on
   Color unboundColour;                  ///< of the text while there is no key
@@ -86,12 +87,14 @@ class ControlsRemapScreen : public GameplayMenuPage {
   void Keep();
   void OnControllersChanged(Controller& controller);
   std::vector<Ref<ElementMap>> Bindings() const;
+  Ref<ControllerMap> FindMap(const InputMapData& data) const;
   void ShowPrompt();
   void EndListening();
   bool IsElementAllowed(const InputMapper::Candidate& candidate) const;
   static void OnConflictFound(InputMapper::Conflict& conflict);
   void OnInputMapped(Ref<ElementMap> added);
   void FillGaps();
+  void PassOn();
   void Cross(float side);
 
   std::vector<Ref<ControlsBindingRow>> rows_;

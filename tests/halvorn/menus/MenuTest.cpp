@@ -446,6 +446,24 @@ TEST_F(Menu, AKeyDoesOneThing) {
   EXPECT_EQ(keyOf("Jump"), "Space");
 }
 
+TEST_F(Menu, KeysThatWalkLeadThroughPagesAndEnterSignsToo) {
+  using enum KeyCode;
+  Choose("Settings");
+  Choose("Keys");
+  for (const auto& [row, key] :
+       {std::pair("MoveY+", E), {"MoveY-", D}, {"MoveX-", LeftArrow}, {"MoveX+", F}}) {
+    Choose(row);
+    Press(key);
+  }
+  Press(Escape);
+  auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard)->Write();
+  EXPECT_THAT(keys["SelectDown"], ElementsAre("Down Arrow", "D"));
+  EXPECT_THAT(keys["SelectLeft"], ElementsAre("A", "Left Arrow")) << "each once";
+  EXPECT_THAT(keys["SelectRight"], ElementsAre("Right Arrow", "F"));
+  Press(D);
+  EXPECT_NE(Selected(), "Keys");
+}
+
 TEST_F(Menu, NamesKeysInRowsWithoutPictures) {
   const auto row = Object::FindObjectsOfType<ControlsBindingRow>(true).front();
   row->keyPictures.clear();
