@@ -273,18 +273,22 @@ Vector3 HeldPhysicsObject::PlaceBeside() {
   return OffWalls(isBehindHim || IsBehindWall() ? HoldPlace() : place);
 }
 
-/// The same place, but before his eye if it would meet a wall on its way from there.
+/// The same place, but before his eye if it would meet anything else on its way from there.
 Vector3 HeldPhysicsObject::PlaceToThrow() {
   const Transform& hand = Hand();
-  const Vector3 beside = PlaceBeside();
-  const Vector3 way = AimPoint() - beside;
-  const float far = way.Magnitude() - 2 * size_;  // there he wants it to meet something
-  if (!SceneObjectUtility::IsTaken(beside, size_) &&
-      (far <= 0 || !Physics::SphereCast(beside, size_, way, far, kFirmLayers)))
-    return beside;
+  const Vector3 beside = PlaceBeside(), aim = AimPoint();
   const float distance = Vector3::Distance(beside, hand.Position());
   const Vector3 before = hand.Position() + hand.Forward() * distance;
-  return SceneObjectUtility::IsLineBlocked(hand.Position(), before) ? beside : OffWalls(before);
+  if (SceneObjectUtility::IsLineBlocked(hand.Position(), before)) return beside;
+  // Whatever is so near that this place lies in it is what he wants to hit.
+  const bool isNear = Vector3::Distance(aim, hand.Position()) < distance + 2 * size_;
+  const LayerMask inTheWay = isNear ? kFirmLayers : kAimedLayers;
+  const Vector3 way = aim - beside;
+  const float far = way.Magnitude() - 2 * size_;  // there he wants it to meet something
+  const bool isFree =
+      !SceneObjectUtility::IsTaken(beside, size_) &&
+      (far <= 0 || Physics::SphereCastAll(beside, size_, way, far, inTheWay).empty());
+  return isFree ? beside : OffWalls(before);
 }
 
 void HeldPhysicsObject::Throw(float speed) {

@@ -237,6 +237,25 @@ TEST_F(Pelican, ThrowsAheadWhereAWallRunsBesideHim) {
   }
 }
 
+/// They stand about in stacks, and he takes the first one off.
+TEST_F(Pelican, ThrowsPastTheCratesThatStandBesideHim) {
+  Take("weapons/pelican");
+  for (const Vector3 beside : {Vector3(1.3f, 0.6f, 4), Vector3(1.3f, 0.6f, 6)}) {
+    const auto crate = Crate({0, 0.6f, 12});
+    ASSERT_TRUE(Seize(*crate)->IsHeld());
+    world.Run(1);
+    const auto other = Crate(beside);
+    const auto victim = Target({0, 1.5f, 20}, 100);
+    Aim(victim->transform->Position());
+    world.Run(0.5f);
+    Fire(0.1f);
+    world.Run(1);
+    EXPECT_EQ(victim->health, 91) << beside.z;
+    Object::Destroy(victim->gameObject);
+    if (other) Object::Destroy(other->gameObject);
+  }
+}
+
 TEST_F(Pelican, HoldsNothingBeforeHisEyeInACorner) {
   Take("weapons/pelican");
   const auto crate = Crate({0, 0.6f, 12});
