@@ -91,10 +91,14 @@ void RunFlowController::SetState(State state) {
   timer_ = 0;
 }
 
-/// Whoever knows the way holds the key that chose it, and is there sooner.
+/// Whoever knows the way holds the key that chose it, and is there sooner. Where a press counts as
+/// held, one on the way does so to its end.
 void RunFlowController::FollowHaste() {
   constexpr float kHaste = 3, kTime = 0.3f;  // times as fast; seconds until it is
-  const float pace = InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1;
+  hurries_ |= SaveManager::Options().interactHoldAfterUse &&
+              InputManager::GetButtonDown(InputActionId::GoOn);
+  hurries_ &= IsActive() && !IsBrowsing();
+  const float pace = hurries_ || InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1;
   pace_ = Mathf::MoveTowards(pace_, pace, Time::deltaTime * (kHaste - 1) / kTime);
 }
 
@@ -415,13 +419,16 @@ void RunFlowController::TellOfHaste() const {
   if (SaveManager::Instance()->profile.HasSeen(kHasteName) ||
       (inventory && inventory->GetRunTally().runsPlayed >= kRuns))
     return;
-  captionLabel->ShowEntry("Hold {0} to get there sooner", false, "Confirm");
+  const auto text = SaveManager::Options().HoldOrPress("Hold {0} to get there sooner",
+                                                       "Press {0} to get there sooner");
+  captionLabel->ShowEntry(text, false, "Confirm");
 }
 
 /// Whoever has done it once isn't told any more.
 void RunFlowController::WatchHaste() {
   constexpr float kMeant = 0.6f;  // longer than a press
-  const bool isHeld = IsActive() && !IsBrowsing() && InputManager::GetButton(InputActionId::GoOn);
+  const bool isHeld =
+      hurries_ || (IsActive() && !IsBrowsing() && InputManager::GetButton(InputActionId::GoOn));
   haste_ = isHeld ? haste_ + Time::deltaTime : 0;
   if (haste_ >= kMeant && SaveManager::Instance()->profile.MarkSeen(kHasteName))
     captionLabel->Hide();

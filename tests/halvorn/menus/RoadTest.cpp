@@ -455,6 +455,16 @@ TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
   EXPECT_TRUE(hasBands()) << "of the level";
 }
 
+TEST_F(Road, IsShorterForWhoPressesOnTheWay) {
+  SaveManager::Instance()->options.interactHoldAfterUse = true;
+  Hold(KeyCode::F, 0.1f);
+  ChooseLevel();
+  Hold(KeyCode::Return, 0.1f);
+  const float start = Time::time;
+  Until("the lift has arrived", 30, [] { return !IsRiding(); });
+  EXPECT_LT(Time::time - start, 2.5f) << "and 3.5 without";
+}
+
 /// Also whoever hurries, on a slow screen, where the last step of the ride is a wide one.
 TEST_F(Road, SeesTheLiftStandStillAroundHim) {
   Hold(KeyCode::F, 0.1f);
