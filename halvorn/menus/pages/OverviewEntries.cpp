@@ -20,7 +20,7 @@ namespace halvorn {
 
 DESCRIBE(NavigableEntry, FIELDS(ground, chosenColour, chosenContentsColour))
 DESCRIBE(InfoRow, FIELDS(label, valueText))
-DESCRIBE(ModifierRow, FIELDS(disc))
+DESCRIBE(ModifierRow, FIELDS(disc, sign))
 DESCRIBE(GridIcon, FIELDS(icon, altIcon))
 
 // ---- Choosing ----------------------------------------------------------------------------------
@@ -68,15 +68,19 @@ void ModifierRow::SetModifier(const RunModifier& modifier) {
   isLost = modifier.failed;
   SetLabel(description);
   SetValueText(modifier.ProgressText());
-  if (label && valueText) {  // which ends the row
+  sign->sprite = modifier.Sign();
+  sign->gameObject->SetActive(bool(sign->sprite));
+  if (label && valueText) {  // which ends the row, or stands before the sign
     constexpr float kGap = 8;
+    const auto words = RectTransform::Of(*label), count = RectTransform::Of(*valueText);
+    const float ofSign = sign->sprite ? RectTransform::Of(*sign)->Width() : 0;
     const float taken = valueText->text.empty() ? 0 : valueText->PreferredSize().x + kGap;
-    const Vector2 room = RectTransform::Of(*valueText)->SizeDelta();
-    RectTransform::Of(*label)->SetSizeDelta(room - Vector2(taken, 0));
+    count->SetAnchoredPosition(words->AnchoredPosition() - Vector2(ofSign, 0));
+    words->SetSizeDelta(count->SizeDelta() - Vector2(taken + ofSign, 0));
   }
   if (disc) disc->gameObject->SetActive(isMet);
-  for (Label* text : {label.Get(), valueText.Get()})
-    if (text) text->color.a = modifier.failed ? kLost : 1;
+  for (Graphic* part : std::initializer_list<Graphic*>{label.Get(), valueText.Get(), sign.Get()})
+    if (part) part->color.a = modifier.failed ? kLost : 1;
 }
 
 // ---- Pictures ----------------------------------------------------------------------------------

@@ -66,6 +66,7 @@ class InfoRow : public NavigableEntry {
 class ModifierRow : public InfoRow {
  public:
   Ref<Graphic> disc;  ///< filled when it is met
+  Ref<Image> sign;    ///< of what it is about, at the row's end
   std::string title, description;
   int reward = 0;  ///< coins; none outside a run
   bool isMet = false, isLost = false;

@@ -36,7 +36,7 @@
 
 namespace halvorn {
 
-RECORD(ModifierLine, title, value)
+RECORD(ModifierLine, title, value, ring, sign)
 DESCRIBE(RunResultsPresenter,
          FIELDS(boardRoot, floorArcs, standPoint, viewReference, pointer, mapMarker, choicesGroup,
                 levelResultsGroup, eventGroup, entryGroup, boardAnimator, choicePanelAnimator,
@@ -161,6 +161,9 @@ void RunResultsPresenter::WriteOffer() {
     if (!isSet) continue;
     line.title->text = choice->modifiers[i].description;
     line.value->text = TextFormat::FormatNonZero(static_cast<int>(choice->modifiers[i].reward));
+    line.sign->sprite = choice->modifiers[i].Sign();
+    line.sign->gameObject->SetActive(bool(line.sign->sprite));
+    line.ring->gameObject->SetActive(!line.sign->sprite);
   }
 }
 

@@ -25,6 +25,7 @@ struct ContentRoller;
 /// An objective of the level that is shown on the board.
 struct ModifierLine {
   Ref<Label> title, value;
+  Ref<Image> ring, sign;  ///< the sign of what it is about takes the ring's place
 };
 
 /// The board that shows how a level ended, the map of the run and what each choice offers. The
