@@ -28,7 +28,7 @@ DESCRIBE(ArmStrike,
 void ArmStrike::Start() {
   if (!arm) return;
   reach_ = arm->Reach();  // it goes on from there
-  arm->BeginRetract();
+  arm->LieAtRest();
   if (coils) coils->AddDamagedCallback(Bind<&ArmStrike::OnHurt>(this));
 }
 

@@ -23,6 +23,12 @@ void BezierArm::Start() {
   if (root && tip) reach_ = SpatialMath::Flatten(tip->Position() - root->Position()).Magnitude();
 }
 
+void BezierArm::LieAtRest() {
+  BeginRetract();
+  retracted_ = retractTime;
+  DrawBack(1);
+}
+
 Vector3 BezierArm::GetVelocity(float t) const {
   return Bezier::GetCubicDerivative(curve_[0], curve_[1], curve_[2], curve_[3], t);
 }

@@ -35,6 +35,7 @@ class BezierArm : public StunPart {
   void ReachFor(float metres) { reachScale = metres / reach_; }
   float Reach() const { return reach_ * reachScale; }  ///< metres
   void BeginRetract() { retracting_ = true; }
+  void LieAtRest();  ///< has drawn back, without the way there
   void Extend() { retracting_ = false; }
   bool IsRetracted() const { return retracted_ > 0; }  ///< even a little
   /// Along its bend, t from 0 to 1.

@@ -15,6 +15,13 @@ struct Lash : Hunted {
   Ref<ArmStrike> lash = world.Spawn("enemies/lash/lash", {0, 0, 7})->GetComponent<ArmStrike>();
 };
 
+TEST_F(Lash, LiesCoiledAsItAppears) {
+  const auto other = Meet<ArmStrike>("enemies/lash/lash", {0, 0, 40});
+  world.Step();
+  const Vector3 way = other->arm->tip->Position() - other->transform->Position();
+  EXPECT_LT(std::hypot(way.x, way.z), 1.5f);
+}
+
 TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
   EXPECT_LT(Until([&] { return lash->IsWarning(); }), 8);
   EXPECT_GT(Until([&] { return lash->IsDown(); }), 0.5f);
