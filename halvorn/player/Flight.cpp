@@ -105,7 +105,7 @@ void Flight::Update() {
 }
 
 void Flight::ReadDash() {
-  if (InputManager::GetButtonDown(InputActionId::Jump)) NoteLift();
+  if (InputManager::GetButtonDown(InputActionId::Jump)) jumpTime_ = Time::unscaledTime;
   if (InputManager::GetButtonDown(InputActionId::Dash) && player_.hub->InputAllowed.Get() &&
       !player_.IsInputPaused())  // or he would dash out of each page that this button closes
     dashWish_ = Time::unscaledTime;
@@ -191,21 +191,24 @@ void Flight::TurnDash() {
   Push(player_.dashForce, direction);
 }
 
+static bool IsNow(float time) { return Time::unscaledTime - time < kEarly; }
+
+bool Flight::IsThrown() const { return IsNow(liftTime_); }
+
 void Flight::Push(float force, Vector2 direction) {
   player_.motor->StopSoftForces();
   player_.motor->gravityOff = true;
   player_.motor->RestartFall();  // the next frame may bring gravity back before any step
   const Vector3 wish = Vector3(direction.x, 0, direction.y).Normalized();
   Vector3 way = player_.cameraRig->transform->TransformDirection(wish);
-  const auto isNow = [](float time) { return Time::unscaledTime - time < kEarly; };
-  const bool stands = player_.motor->Grounded(), hasJustStood = !stands && isNow(standTime_);
+  const bool stands = player_.motor->Grounded(), hasJustStood = !stands && IsNow(standTime_);
   if (way.y < 0 && (stands || hasJustStood))  // along the ground, which would swallow it
     way = Quaternion::AngleAxis(player_.hub->Rotation.Get().y, Vector3::Up) * wish;
   const Vector3 before = player_.hub->MotorThrottle.Get();
   // Whoever is that way already, and faster, keeps that: he strikes in the middle of a dash.
   Vector3 push = way * std::max(force / Time::timeScale, Vector3::Dot(before, way));
   // Also if he turns the dash aside now.
-  if (hasJustStood || isNow(liftTime_)) push.y = std::max(push.y, before.y);
+  if (hasJustStood || IsNow(jumpTime_) || IsThrown()) push.y = std::max(push.y, before.y);
   if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
 }
 

@@ -48,6 +48,7 @@ class Flight {
   /// Something throws him up. A dash in the same moment takes nothing away, nor within so many
   /// seconds.
   void NoteLift(float seconds = 0);
+  bool IsThrown() const;  ///< as long as that
 
  private:
   bool IsEnergyFree() const;
@@ -65,7 +66,8 @@ class Flight {
   Jets jets_;
   bool dashing_ = false;
   float dashWish_ = -1;    ///< real time at which he last asked for one
-  float liftTime_ = -1;    ///< the same for what throws him up
+  float jumpTime_ = -1;    ///< the same for a jump
+  float liftTime_ = -1;    ///< and for what throws him up
   float standTime_ = -1;   ///< real time at which he last stood on something
   float dashTurnEnd_ = 0;  ///< real time until which a direction still turns his dash
   float heldAloft_ = 0;    ///< seconds for which he has held the jump in the air, to fly

@@ -250,6 +250,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   bool CanDash() const { return flight_.CanDash(); }
   bool IsDashCoolingDown() const;
   bool IsDashGliding() const { return flight_.IsDashGliding(); }
+  bool IsThrown() const { return flight_.IsThrown(); }  ///< up, just now
   bool IsThrottleMoving() const;
   /// Metres a second that he goes that way. What leaves his hand has them, too, or he would run
   /// past it.

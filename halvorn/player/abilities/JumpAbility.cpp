@@ -70,7 +70,8 @@ bool JumpAbility::CanStart_AirJump() {
   if (!CanStart_Jump() || remainingJumps_ < 1 || motor_->Grounded() || climbing_) return false;
   if (hub_->Jump.IsActive() || hub_->Jump.TryActivate(false)) return false;
   // A spring has just thrown him up faster than that; he keeps it for when he has slowed down.
-  if (hub_->MotorThrottle.Get().y * Time::timeScale > airJumpSpeed) return false;
+  if (player && player->IsThrown() && hub_->MotorThrottle.Get().y * Time::timeScale > airJumpSpeed)
+    return false;
   return hub_->AirJumpAllowed.Ask();
 }
 

@@ -226,6 +226,24 @@ TEST_F(ThrownWeapon, PullsHimUpToAGallery) {
   }
 }
 
+TEST_F(ThrownWeapon, LetsHimJumpOnAsHeLetsGo) {
+  Box({0, 30, 14}, {30, 1, 30});
+  Take("weapons/spider");
+  float rise[2];
+  for (const int jumps : {0, 1}) {
+    player->motor->SetPosition({});
+    world.Run(1);
+    Aim({0, 29.5f, 8});
+    Fire(1.2f);
+    const float height = Position().y;
+    InputEvents::SetAction("Jump", jumps);
+    rise[jumps] = Highest(0.5f) - height;
+    InputEvents::SetAction("Jump", 0);
+    world.Run(3);
+  }
+  EXPECT_GT(rise[1], rise[0] + 0.5f);
+}
+
 /// Just below where it draws him, it threw him back through the whole hall.
 TEST_F(ThrownWeapon, PullsHimToAGalleryFromAboveWithoutAJolt) {
   Box({0, 7.75f, 25}, {30, 0.5f, 20});
