@@ -152,8 +152,12 @@ float HeldPhysicsObject::OverOthers() const {
 
 /// With all of it over the ground below: it would break there as it is thrown.
 Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
-  constexpr float kAbove = 0.1f;  // metres
-  const float room = size_ + kAbove;
+  constexpr float kAbove = 0.1f, kDeepest = 2;  // metres
+  float below = size_;                          // more if it hangs askew
+  for (const Collider& part : Alive(colliders_))
+    if (part.gameObject->layer != Layer::Fringe)
+      below = Mathf::Max(below, part.WorldBounds().extents.y);
+  const float room = Mathf::Min(below, kDeepest) + kAbove;
   const RaycastHit ground = Physics::Raycast(place, Vector3::Down, room, kFirmLayers);
   return ground ? place + Vector3::Up * (room - ground.distance) : place;
 }
@@ -283,11 +287,12 @@ Vector3 HeldPhysicsObject::PlaceToThrow() {
   // Whatever is so near that this place lies in it is what he wants to hit.
   const bool isNear = Vector3::Distance(aim, hand.Position()) < distance + 2 * size_;
   const LayerMask inTheWay = isNear ? kFirmLayers : kAimedLayers;
+  constexpr float kCorners = 1.3f;  // of a crate reach so much further than its sides
   const Vector3 way = aim - beside;
   const float far = way.Magnitude() - 2 * size_;  // there he wants it to meet something
   const bool isFree =
       !SceneObjectUtility::IsTaken(beside, size_) &&
-      (far <= 0 || Physics::SphereCastAll(beside, size_, way, far, inTheWay).empty());
+      (far <= 0 || Physics::SphereCastAll(beside, size_ * kCorners, way, far, inTheWay).empty());
   return isFree ? beside : OffWalls(before);
 }
 

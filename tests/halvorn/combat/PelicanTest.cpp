@@ -256,6 +256,19 @@ TEST_F(Pelican, ThrowsPastTheCratesThatStandBesideHim) {
   }
 }
 
+TEST_F(Pelican, ThrowsACrateThatHangsAskewPastTheFloor) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
+  crate->SetRotation(Quaternion::Euler(45, 0, 35));  // on a corner
+  const auto victim = Target({0, 0.7f, 11}, 100);
+  Aim(victim->transform->Position());
+  world.Run(1);
+  Fire(0.1f);
+  world.Run(1);
+  EXPECT_EQ(victim->health, 91);
+}
+
 TEST_F(Pelican, HoldsNothingBeforeHisEyeInACorner) {
   Take("weapons/pelican");
   const auto crate = Crate({0, 0.6f, 12});
