@@ -69,7 +69,7 @@ static bool LiesOnSomething(const IndicatorView& view, Vector2 spot, Vector2 asi
 
 bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2& place) {
   const auto settings = HudIndicatorSettings::Instance();
-  const Vector3 point = SmoothMotion::SeenPlace(*target->MarkerTransform());
+  const Vector3 point = SmoothMotion::SeenPlace(wayOut ? *wayOut : *target->MarkerTransform());
   const Vector3 seen = view.camera->WorldToViewportPoint(point);
   const bool isInside = view.ellipse.Contains(seen);
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);
@@ -96,7 +96,7 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   if (target->markerKind == MarkerKind::OnlyOutside) return !isInside;
   if (level == OnScreenMarkers::Never) return false;
   return !isInside || level == OnScreenMarkers::Always ||
-         target->markerKind == MarkerKind::KeptInView ||
+         target->markerKind == MarkerKind::KeptInView || wayOut ||
          (level == OnScreenMarkers::KindOneOrCovered && IsCovered(view, point, sight_));
 }
 
@@ -200,8 +200,8 @@ Vector2 OffscreenIndicatorEntry::KeepOff(const IndicatorView& view, Vector2 spot
 /// What passes behind him goes from one end to the other, which nobody sees.
 Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
   const Vector3 ahead = view.camera->transform->Forward();
-  const Vector3 way =
-      target->transform->Position() - PlayerCharacter::Instance()->transform->Position();
+  const Vector3 place = (wayOut ? wayOut : target->transform)->Position();
+  const Vector3 way = place - PlayerCharacter::Instance()->transform->Position();
   const float turn = Mathf::DeltaAngle(std::atan2(ahead.x, ahead.z) * Mathf::kRad2Deg,
                                        std::atan2(way.x, way.z) * Mathf::kRad2Deg);
   constexpr float kBehind = 15;  // degrees
@@ -212,7 +212,7 @@ Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
 
 void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
   const auto settings = HudIndicatorSettings::Instance();
-  const Vector3 position = target->transform->Position();
+  const Vector3 position = (wayOut ? wayOut : target->transform)->Position();
   float least = -settings->heightThreshold, most = settings->heightThreshold;
   float height = position.y - PlayerCharacter::Instance()->transform->Position().y;
   if (settings->arrowsFromView) {

@@ -57,8 +57,9 @@ class OffscreenIndicatorEntry : public Tracked {
  public:
   Ref<IndicatorElement> element;  ///< none until it is first needed
   Ref<IndicatorTarget> target;
-  int lastFrame = 0;    ///< in which the target was there to be shown
-  bool sought = false;  ///< he has to find it: its mark is clear from afar
+  int lastFrame = 0;      ///< in which the target was there to be shown
+  bool sought = false;    ///< he has to find it: its mark is clear from afar
+  Ref<Transform> wayOut;  ///< that he has to take to get there, so that its mark points to it
 
   /// Where the mark belongs; false when it needs none now. Marks are placed from the middle of the
   /// left side of their area.

@@ -20,11 +20,12 @@
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
-#include "halvorn/level/rooms/RoomArea.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {
 
@@ -221,6 +222,7 @@ bool OffscreenIndicatorManager::IsOnScreen(Vector3 point, float margin) {
 
 void OffscreenIndicatorManager::GatherTargets() {
   targets_.clear();
+  wayOut_ = {};
   if (hidden_) {
     for (const auto& entry : entries_)
       if (entry->target && entry->target->persistent) AddTarget(*entry->target);
@@ -270,8 +272,41 @@ static Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies)
   return nearest;
 }
 
+/// Where he can walk to, with keys or without; nowhere from outside.
+static void FindRoomsInReach(std::vector<Ref<Room>>& rooms, bool hasKeys) {
+  if (const auto here = PlayerCharacter::Instance()->GetCurrentRoom()) rooms.push_back(here);
+  for (std::size_t i = 0; i < rooms.size(); ++i)
+    for (const InteractableDevice& passage : Alive(rooms[i]->connections))
+      for (const Ref<Room>& next : passage.rooms)
+        if (next && (hasKeys || !passage.IsSpent()) && !std::ranges::count(rooms, next))
+          rooms.push_back(next);
+}
+
+static bool IsInAny(const std::vector<Ref<Room>>& rooms, const Ref<StunnableBody>& machine) {
+  return machine && std::ranges::any_of(rooms, [&](const Ref<Room>& room) {
+           return room && room->ContainsComponent(machine);
+         });
+}
+
+/// The nearest one that isn't sealed.
+static Ref<Transform> FindWayOut() {
+  Scratch<std::vector<Ref<Room>>> rooms;
+  FindRoomsInReach(*rooms, false);
+  const Vector3 player = PlayerCharacter::Instance()->transform->Position();
+  Ref<Transform> best;
+  float least = Mathf::kInfinity;
+  for (const Room& room : Alive(*rooms))
+    for (const InteractableDevice& exit : Alive(room.doors)) {
+      const float distance = Vector3::Distance(exit.transform->Position(), player);
+      if (exit.IsSpent() || distance >= least) continue;
+      least = distance;
+      best = exit.transform;
+    }
+  return best;
+}
+
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
-/// any.
+/// any, and else one that he can walk to. To others the way leads outside.
 void OffscreenIndicatorManager::ShowTheWayOn() {
   Scratch<std::vector<Ref<StunnableBody>>> machines;
   for (const IndicatorTarget* target : targets_) {
@@ -282,14 +317,25 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
     return;
   }
   const bool isAnyHere = !machines->empty();
-  const bool isElsewhere = isAnyHere && std::ranges::find(*machines, next_) == machines->end();
-  if (!next_ || !next_->IsAlive() || isElsewhere) {
-    if (!isAnyHere)
-      for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
-        if (Counts(&tracker)) machines->push_back(tracker.ownBody);
+  if (!isAnyHere)
+    for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
+      if (Counts(&tracker)) machines->push_back(tracker.ownBody);
+  Scratch<std::vector<Ref<Room>>> rooms;
+  FindRoomsInReach(*rooms, true);
+  const auto isInReach = [&](const auto& machine) { return IsInAny(*rooms, machine); };
+  const bool isAnyInReach = std::ranges::any_of(*machines, isInReach);
+  if (isAnyInReach) std::erase_if(*machines, std::not_fn(isInReach));
+  if (!next_ || !next_->IsAlive() || !std::ranges::count(*machines, next_))
     next_ = Nearest(*machines);
-  }
-  if (next_ && !isAnyHere) AddBody(*next_);
+  if (!next_) return;
+  if (!isAnyHere) AddBody(*next_);
+  if (isAnyInReach || rooms->empty() || !IsInAny(LevelManager::Instance()->levelRooms, next_))
+    return;
+  wayOut_ = FindWayOut();
+  if (!wayOut_) return;
+  std::erase_if(targets_, [&](const IndicatorTarget* target) {  // those would point through walls
+    return target->body && target->body != next_ && Counts(target->body->tracker.Get());
+  });
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.
@@ -325,6 +371,7 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     OffscreenIndicatorEntry& entry = EntryOf(*targets_[i]);
     const bool stays = i < staying_;
     entry.sought = IsSought(*targets_[i]);
+    entry.wayOut = next_ && targets_[i]->body == next_ ? wayOut_ : nullptr;
     if (isAtEdge && stays) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);

@@ -73,6 +73,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<IndicatorTarget*> targets_;  ///< of this frame
   std::size_t staying_ = 0;                ///< of them; the rest fades
   Ref<StunnableBody> next_;                ///< to be looked for; none in a fight
+  Ref<Transform> wayOut_;                  ///< that leads to it; none where he can walk
   bool areFew_ = false;                    ///< machines, so that all are marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those

@@ -6,12 +6,15 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -112,6 +115,23 @@ TEST_F(Marks, LeaveOutTheHallThatTheBaseStandsIn) {
   EXPECT_EQ(Shown().size(), 1u);
   player->SetupForMode(false, true);
   EXPECT_TRUE(Shown().empty());
+}
+
+TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
+  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
+  for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
+  const auto machine = world.Spawn("enemies/lid/lid", {0, 0, 300})->GetComponent<StunnableBody>();
+  const auto exit = world.Spawn("modules/exit", {-30, 2, 0})->GetComponent<InteractableDevice>();
+  here->doors = {exit};
+  ASSERT_EQ(Shown().size(), 1u);
+  const auto& mark = machine->indicatorAnchor->entry;
+  EXPECT_EQ(mark->wayOut, exit->transform);
+
+  const auto passage = world.Create<InteractableDevice>();
+  passage->rooms = {here, there};
+  here->connections = {passage};
+  world.Step();
+  EXPECT_FALSE(mark->wayOut);
 }
 
 TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
