@@ -216,6 +216,7 @@ void WayIn::FixedUpdate() {
   if (isOutside && !carrying_ && isOn && clearness_ == 1)
     FirstEncounterTracker::Mention(CaptionSettings::Instance()->wayOut);
   if (isOutside && !carrying_ && isOn && IsLost(player->transform->Position())) Begin();
+  if (isOutside && !carrying_ && isOn && HasPassedSigns()) FindWay(player->transform->Position());
   if (player) player->motor->legsRest = carrying_ && isOutside;  // or he would miss the door
 }
 
@@ -295,6 +296,14 @@ void WayIn::Carry() {
   if (!player->outOfPlay) return;  // the way in has put him back already
   player->SetActiveState(false);
   PlayerStateZone::ReturnToPlay();
+}
+
+/// He flies straight on where they bend, and sees none any more.
+bool WayIn::HasPassedSigns() const {
+  const Vector3 place = PlayerCharacter::Instance()->transform->Position();
+  return !signs_.empty() && std::ranges::none_of(signs_, [&](const Ref<GameObject>& sign) {
+    return sign && Vector3::Distance(sign->transform->Position(), place) < 3 * signDistance;
+  });
 }
 
 void WayIn::HideSigns() {

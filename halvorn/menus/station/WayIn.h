@@ -40,6 +40,7 @@ class WayIn : public Behaviour {
   void FindWay(Vector3 from);
   void LookAhead();
   void ShowSigns(Vector3 from);
+  bool HasPassedSigns() const;
   void HideSigns();
 
   bool isOutside_ = false;
