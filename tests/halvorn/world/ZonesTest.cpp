@@ -117,7 +117,7 @@ TEST_F(Zones, ThrowWhoeverJumpsOrDashesWithThemAsHigh) {
   world.Spawn("devices/spring", {0, 0, 20});
   for (const char* press : {"Jump", "Dash"}) {
     player->motor->SetPosition({0, 1.1f, 20});
-    world.Run(0.1f);
+    world.Run(0.15f);
     ASSERT_GT(player->motor->Velocity().y, 10) << "he is on his way";
     Hold(press, 0.1f);
     EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1) << "for when he is up there";
