@@ -19,6 +19,7 @@
 #include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/world/zones/AlertMaterialSwap.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "tests/halvorn/level/Walk.h"
 
@@ -117,9 +118,9 @@ void ExpectFreeCoins(const Room& room) {
   }
 }
 
-/// Launch pads throw over what stands there, not against it.
+/// Launch pads throw over what stands there, not against it, and above springs there is nothing.
 void ExpectFreeFlights(const Room& room) {
-  constexpr float kBody = 0.5f;  // metres
+  constexpr float kBody = 0.5f, kThrow = 10;  // metres, with a jump on top
   for (const Ref<LaunchPad> pad : room.GetComponentsInChildren<LaunchPad>(true)) {
     pad->RebuildPreview();
     const std::vector<Vector3>& way = pad->PreviewPoints();
@@ -127,6 +128,12 @@ void ExpectFreeFlights(const Room& room) {
       EXPECT_FALSE(Physics::CheckSphere(way[i] + Vector3::Up, kBody, kSolidLayers))
           << "a launch pad throws against something at " << way[i].x << " " << way[i].y << " "
           << way[i].z;
+  }
+  for (const Ref<AlertMaterialSwap> spring : room.GetComponentsInChildren<AlertMaterialSwap>()) {
+    const Vector3 at = spring->transform->Position();
+    EXPECT_FALSE(Physics::CheckCapsule(at + Vector3::Up * 1.2f, at + Vector3::Up * kThrow, kBody,
+                                       kSolidLayers))
+        << "a spring throws against something above " << at.x << " " << at.y << " " << at.z;
   }
 }
 
