@@ -186,7 +186,11 @@ void LevelStatusHud::SetCounter(Ref<GameObject> object, Ref<Label> text, Ref<Ima
   if (std::exchange(last, value) == value) return;
   text->text = Text(value);
   if (value == 0) return;
-  const auto body = machines.front()->ownBody;
+  // A great one's sign would tell of as many great ones.
+  const auto usual = std::ranges::find_if(machines, [](const Ref<TargetTracker>& machine) {
+    return machine->ownBody && machine->ownBody->kind == BodyKind::Machine;
+  });
+  const auto body = (usual != machines.end() ? *usual : machines.front())->ownBody;
   if (body && body->icon) sign->sprite = body->icon;
 }
 

@@ -377,11 +377,13 @@ TEST_F(Hud, ThingsToFindWaitForTheirPlace) {
 }
 
 TEST_F(Hud, CountsMachinesThatMoveApartFromThoseThatStay) {
+  world.Spawn("great/ring/half-ring", {0, 1, 90});  // "4" beside its sign would be four of it
   for (const char* machine : {"runner/runner", "runner/hatchling", "dart/wisp", "lid/lid"})
     world.Spawn(Text("enemies/", machine), {0, 1, 90});
   world.Run(0.2f);
   const auto status = LevelStatusHud::Instance();
-  EXPECT_EQ(status->countAText->text, "3");
+  EXPECT_EQ(status->countAText->text, "4");
+  EXPECT_EQ(status->countASign->sprite, Resources::Load<Sprite>("enemies/runner/sign"));
   EXPECT_EQ(status->countBText->text, "1");
   EXPECT_EQ(status->countBSign->sprite, Resources::Load<Sprite>("enemies/lid/sign"));
 }
