@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
@@ -48,7 +49,7 @@ void Doorway::Connect() {
 void Doorway::PlaceDoorOrWall() {
   if (settled) return;
   if (!forceDoor && IsBlocked()) {
-    Place(GameSettings::Instance()->roomAssetC, InteractableDevice::Type::Wall);
+    WallUp();
     return;
   }
   const auto device = Place(GameSettings::Instance()->roomAssetB, InteractableDevice::Type::WayOut);
@@ -59,7 +60,13 @@ void Doorway::PlaceDoorOrWall() {
 
 void Doorway::WallOff() {
   Destroy(door->gameObject);
-  Place(GameSettings::Instance()->roomAssetC, InteractableDevice::Type::Wall);
+  WallUp();
+}
+
+void Doorway::WallUp() {
+  const auto wall = Place(GameSettings::Instance()->roomAssetC, InteractableDevice::Type::Wall);
+  const auto renderer = wall->GetComponent<MeshRenderer>();
+  if (room->walls && renderer) renderer->SetMaterial(room->walls);
 }
 
 bool Doorway::IsServed() const {

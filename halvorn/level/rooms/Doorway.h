@@ -27,6 +27,7 @@ class Doorway : public Behaviour {
   void WallOff();
 
  private:
+  void WallUp();
   void ApplyCellObjects(bool walled);
   bool IsServed() const;   ///< another way lies right above or below it
   bool IsBlocked() const;  ///< nobody needs a way outside here

@@ -26,8 +26,8 @@ namespace halvorn {
 
 RECORD(FixedItemAnchor, item, spot)
 DESCRIBE(Room, FIELDS(moduleVolume, doorCells, tags, excluded, fixedRotation, minConnections,
-                      maxConnections, ground, hostsFixedItems, fixedItemAnchors, awakeObjects,
-                      exteriorObjects, bakedRenderers))
+                      maxConnections, ground, walls, hostsFixedItems, fixedItemAnchors,
+                      awakeObjects, exteriorObjects, bakedRenderers))
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "halvorn/level/rooms/RoomArea.h"
 
 namespace engine {
+class Material;
 class Renderer;
 class Texture;
 }  // namespace engine
@@ -48,6 +49,7 @@ class Room : public RoomArea {
   int maxConnections = 0;      ///< most neighbours it takes; 0 for any number
 
   Ref<Texture> ground;  ///< what its floors are of, for whoever walks there; none is stone
+  Ref<Material> walls;  ///< where a way could be, and none is; none leaves them in plain paint
 
   bool hostsFixedItems = false;  ///< the things that the level is about may stand here
   std::vector<FixedItemAnchor> fixedItemAnchors;
