@@ -123,7 +123,17 @@ void HoppingProp::Update() {
   } else {
     size = TweenUtility::EaseOutBack(time - scaleTime, 0, 1, scaleTime);
   }
+  FitRiders();
   hopObject->transform->SetLocalScale(Vector3::One * std::max(size, kLeast));
+}
+
+/// Shots that have stuck in it since the last frame, while it is small, would grow with it.
+void HoppingProp::FitRiders() {
+  const Transform& body = *hopObject->transform;
+  const std::vector<Transform*>& riders = body.Children();
+  for (std::size_t i = riders_; i < riders.size(); ++i)
+    riders[i]->SetLocalScale(riders[i]->LocalScale() * body.LocalScale().x);
+  riders_ = riders.size();
 }
 
 /// With a single place it only comes back there.

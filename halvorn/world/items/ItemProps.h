@@ -59,10 +59,12 @@ class HoppingProp : public StunPart, public IStunPartListener {
   void Hop();
   void ChoosePlace();
   bool IsFree(int place) const;
+  void FitRiders();
 
   Ref<SimpleRotator> spinner_;
   float hopTimer_ = 0;
   int pointIndex_ = 0;
+  std::size_t riders_ = 0;
   bool moved_ = false;
   bool active_ = true;
 

@@ -70,9 +70,12 @@ TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
   hopper->scaleTime = 0.16f;
   for (int frame = 0; frame < 200 && body->LocalScale().x > 0.5f; ++frame) world.Step();
   ASSERT_LT(body->LocalScale().x, 0.5f);
+  const auto stuck = world.Create<Transform>();
+  stuck->SetParent(body);
   body->GetComponent<StunnableBody>()->FallAtLevelEnd();
   world.Run(4);
   EXPECT_EQ(body->LocalScale(), Vector3::One) << "it is seen to rest";
+  EXPECT_NEAR(stuck->LossyScale().x, 1, 0.01f);
 }
 
 TEST_F(ItemTricks, TheirCoinsLieWhereTheyBreak) {
