@@ -77,6 +77,8 @@ void Console::Complete() {
 void Console::Update() {
   if (Input::GetKeyDown(toggleKey)) return SetOpen(!isOpen_);
   if (!isOpen_) return;
+  // As it comes up: the press would open whatever else listens to it.
+  if (Input::GetKeyUp(KeyCode::Escape)) return SetOpen(false);
 
   InputEvents::isKeyboardAlone = true;
   Input::Edit(line_);

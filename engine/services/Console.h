@@ -11,7 +11,7 @@ namespace engine {
 
 /// The developer's console: shows the log and runs commands (CommandLine.h). While it is open, the
 /// game should take no input of its own. Tab completes what is typed, the arrows bring back earlier
-/// lines, and Page Up and Page Down leaf through the log.
+/// lines, Page Up and Page Down leaf through the log, and Escape closes it.
 class Console : public Behaviour {
  public:
   KeyCode toggleKey = KeyCode::F1;

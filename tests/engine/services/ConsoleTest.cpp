@@ -171,6 +171,14 @@ TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
   world.Step();
   EXPECT_TRUE(Input::GetKey(KeyCode::P));
   EXPECT_EQ(listener.opened, 1);
+
+  console->SetOpen(true);
+  InputEvents::Press(KeyCode::Escape);
+  world.Step();
+  EXPECT_TRUE(console->IsOpen()) << "or the same press opens a menu";
+  InputEvents::Release(KeyCode::Escape);
+  world.Step();
+  EXPECT_FALSE(console->IsOpen());
 }
 
 }  // namespace
