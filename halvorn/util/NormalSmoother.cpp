@@ -1,6 +1,7 @@
 #include "halvorn/util/NormalSmoother.h"
 
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "engine/base/Log.h"
@@ -50,6 +51,8 @@ void NormalSmoother::SmoothNormalsToColors(Mesh& mesh) const {
       float cosines = 0;  // of the angles to the normals around
       for (const std::size_t i : place) cosines += Vector3::Dot(mesh.normals[i], normal);
       if (cosines > 0) normal *= 0.5f * static_cast<float>(place.size()) / cosines;
+      // A colour would cut off what is longer, and leave it pointing aside.
+      normal /= std::max({1.f, std::abs(normal.x), std::abs(normal.y), std::abs(normal.z)});
     }
     const Vector3 packed = (normal + Vector3::One) * 0.5f;
     for (const std::size_t i : place) mesh.colors[i] = Color(packed.x, packed.y, packed.z);

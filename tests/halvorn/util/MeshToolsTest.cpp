@@ -72,6 +72,18 @@ TEST(NormalSmoother, PointsAllVerticesOfACornerTheSameWay) {
   }
 }
 
+TEST(NormalSmoother, KeepsTheWayAcrossASharpEdge) {
+  World world;
+  const Vector3 way = Vector3(9, 1, 4).Normalized(), side = Vector3(-1, 9, 0).Normalized();
+  Mesh blade;
+  blade.vertices = {{}, {}};
+  blade.normals = {(way + side * 5).Normalized(), (way - side * 5).Normalized()};
+  world.Create<NormalSmoother>()->SmoothNormalsToColors(blade);
+  const Color color = blade.colors[0];
+  const Vector3 normal(color.r * 2 - 1, color.g * 2 - 1, color.b * 2 - 1);
+  EXPECT_LT(Vector3::Angle(normal, way), 1);
+}
+
 TEST(HierarchyUtility, DestroysChildrenAndLeavesEdges) {
   World world;
   const Ref<GameObject> parent = world.Create();
