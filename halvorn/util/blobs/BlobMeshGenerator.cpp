@@ -64,7 +64,9 @@ void BlobMeshGenerator::RememberCreated() {
 }
 
 void BlobMeshGenerator::OnDrawGizmos() {
-  if (useCustomBounds) Gizmos::DrawWireCube(transform->Position() + bounds.center, bounds.Size());
+  if (!useCustomBounds) return;
+  Gizmos::matrix = transform->LocalToWorld();
+  Gizmos::DrawWireCube(bounds.center, bounds.Size());
 }
 
 /// As large as a ball would be that grows alone, and a blue bone from the one that it hangs on.

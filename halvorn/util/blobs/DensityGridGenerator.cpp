@@ -107,7 +107,8 @@ void ShapeDensityGenerator::Rebuild() {
 }
 
 void DensityGridGenerator::OnDrawGizmos() {
-  Gizmos::DrawWireCube(transform->Position() + bounds.center, bounds.Size());
+  Gizmos::matrix = transform->LocalToWorld();
+  Gizmos::DrawWireCube(bounds.center, bounds.Size());
 }
 
 }  // namespace halvorn

@@ -30,7 +30,7 @@ UvProjection VoxelMeshGenerator::GetUvProjection() const {
   return {
       transform->InverseTransformDirection(plane.Right()) / Mathf::Max(uvProjector->width, 0.001f),
       transform->InverseTransformDirection(plane.Up()) / Mathf::Max(uvProjector->height, 0.001f),
-      -plane.LocalPosition()};
+      -transform->InverseTransformPoint(plane.Position())};
 }
 
 void VoxelMeshGenerator::Show(Ref<Mesh> mesh) {

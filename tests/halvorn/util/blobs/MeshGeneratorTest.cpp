@@ -85,6 +85,19 @@ TEST(StaticBlobMeshGenerator, KeepsItsMeshWhenItCantGrow) {
   EXPECT_EQ(limb->SharedMesh(), mesh);
 }
 
+TEST(UvProjector, LaysTheCornerOfItsTextureWhereItIs) {
+  World world;
+  const auto volume = world.Create<ShapeDensityGenerator>({3, 0, 0});
+  volume->transform->SetEulerAngles({0, 90, 0});
+  const Ref<GameObject> post = world.Create("Post", {1, 2, 3});  // elsewhere in the scene
+  const auto projector =
+      GameObject::Create("Texture", post->transform)->AddComponent<UvProjector>();
+  projector->transform->SetLocalPosition({1, 1, 0});
+  volume->uvProjector = projector;
+  const Vector3 corner = volume->transform->InverseTransformPoint(projector->transform->Position());
+  EXPECT_LT(volume->GetUvProjection().At(corner).Magnitude(), 1e-5f);
+}
+
 TEST(ShapeDensityGenerator, IsFilledAndCarvedByBrushes) {
   World world;
   const auto volume = world.Create<ShapeDensityGenerator>({3, 0, 0});
