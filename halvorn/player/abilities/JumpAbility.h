@@ -110,6 +110,7 @@ class JumpAbility : public FrameworkBehaviour {
   Routine HangRoutine(Vector3 speed);
   Routine ClimbRoutine();
   void SetHeld(bool held);
+  void SteadyStack();
   void SelectWeapons(bool wielded);
   void LetGo();
 
@@ -133,6 +134,7 @@ class JumpAbility : public FrameworkBehaviour {
   Vector3 ledgeBefore_;             ///< where its point was before the last step
   Vector2 freeYaw_;                 ///< of the eye, while it can't turn round
   Ref<GameObject> shownEffect_;
+  std::vector<Ref<Collider>> passed_;  ///< by his body, while he is held
   RoutineHandle move_;
 
   TYPE(JumpAbility, FrameworkBehaviour)

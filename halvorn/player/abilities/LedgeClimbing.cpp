@@ -138,17 +138,37 @@ void JumpAbility::SetHeld(bool held) {
   // It pushes him out of the wall, which would throw whoever dies there across the room.
   if (!hub_->Dead.IsActive()) hub_->Stop.Send();
   motor_->held = held;
+  for (const auto& thing : std::exchange(passed_, {}))
+    Physics::IgnoreCollision(motor_->Controller(), thing, false);
   const auto player = PlayerCharacter::Instance();
   const bool isFree =
       !eye_->inputLocked && !hub_->Dead.IsActive() && !(player && player->IsControlLocked());
   hub_->InputAllowed.Set(!held && isFree);
   if (held) {
+    SteadyStack();
     freeYaw_ = eye_->yawLimit;
     return;
   }
   eye_->yawLimit = freeYaw_;
   if (!hub_->Dead.IsActive()) SelectWeapons(true);
   if (shownEffect_) shownEffect_->SetActive(false);
+}
+
+/// Or his body would push the stack that he hangs from along, and him with it. As he has run
+/// against it, it still slides: his hands stop it.
+void JumpAbility::SteadyStack() {
+  constexpr float kBelow = 1.8f, kAround = 0.8f;  // metres from the edge: as far as he reaches
+  if (!IsLoose(ledge_->AttachedRigidbody())) return;
+  const auto stack = Physics::OverlapCapsule(ledgeTop_ + Vector3::Down * kBelow, ledgeTop_, kAround,
+                                             1 << Layer::Breakable);
+  for (Collider& thing : Alive(stack)) {
+    const auto body = thing.AttachedRigidbody();
+    if (!IsLoose(body)) continue;
+    body->SetVelocity({});
+    body->SetAngularVelocity({});
+    Physics::IgnoreCollision(motor_->Controller(), &thing);
+    passed_.push_back(&thing);
+  }
 }
 
 void JumpAbility::SelectWeapons(bool wielded) {
@@ -220,7 +240,7 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
   const bool isInside = hub_->FirstPersonView.Get();
   const Vector3 from = hub_->Position.Get() - ledgeTop_;  // which may move meanwhile
   float gap = isInside ? hangOffsetFirstPerson : hangOffset;
-  if (IsLoose(ledge_->AttachedRigidbody()))  // or his body would push it along, and him with it
+  if (IsLoose(ledge_->AttachedRigidbody()))  // or it would have to leave him as he lets go
     gap = std::max(gap, motor_->Controller()->radius + 0.02f);
   const Vector3 to = hangPosition_ - ledgeTop_ + wallNormal_ * gap;
   constexpr float kFastest = 3;  // times the mean; beyond that he would go too far, and back

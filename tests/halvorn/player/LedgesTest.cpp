@@ -302,9 +302,11 @@ TEST_F(Ledges, LetWhoeverFallsFromThemJumpOffWhatHeStrikes) {
   EXPECT_EQ(player->jumpAbility->RemainingJumps(), 0);
 }
 
-/// His body pushed a stack of crates away, and it took him along until he fell.
+/// He has run against a stack of crates, of which the lower one stands out. It slid on, his body
+/// pushed it away, and it took him along until he fell.
 TEST_F(Ledges, OfLooseThingsStayWhereTheyAre) {
-  for (const float height : {0.6f, 1.8f}) world.Spawn("props/crate", {0, height, 5});
+  for (const float height : {0.6f, 1.8f, 3.f})
+    world.Spawn("props/crate", {0, height, 5 + 0.1f * height});
   world.Run(0.5f);
   Walk(0.4f);
   ASSERT_TRUE(JumpAgainstIt());
@@ -313,6 +315,9 @@ TEST_F(Ledges, OfLooseThingsStayWhereTheyAre) {
   world.Run(2);
   EXPECT_TRUE(player->jumpAbility->Hanging());
   EXPECT_NEAR(Position().z, before, 0.05f);
+  Walk(0.1f);
+  world.Run(1.5f);
+  EXPECT_GT(Position().y, 3.5f);
 }
 
 TEST_F(Ledges, StopNobodyInTheAir) {
