@@ -233,14 +233,17 @@ void LevelManager::AbortLevel() {
   SoundEventManager::PostEvent("Level_Won");
   EndAlert();
   // Who still tells him how to fight comes too late.
-  if (const auto captions = OverlayCaptionPanel::Instance()) captions->Hush(false);
+  const auto captions = OverlayCaptionPanel::Instance();
+  if (captions) captions->Hush(false);
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) {  // there is no run that would go on
     RunInventory::CountTimerRestart();
     StartCoroutine(ReturnToMenu(levelTime));
     return;
   }
-  if (levelChoice && levelChoice->content)  // else it only gets slow, for three seconds
+  // Unless the lift says so, it would only get slow, for three seconds.
+  const bool isTold = captions && captions->HasMoreToTell();
+  if (!isTold && levelChoice && levelChoice->content)
     ShowNotice(Format(Localizer::Translate("{0} is silent"), levelChoice->content->Title()));
   if (RunRecord* run = SaveManager::CurrentRun()) {  // all that he has found is his now
     run->foundCurrency = 0;

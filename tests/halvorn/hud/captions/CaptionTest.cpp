@@ -8,18 +8,23 @@
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionPanel.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/IntroductionFilm.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "tests/halvorn/Arena.h"
 
@@ -255,6 +260,23 @@ TEST_F(Told, TeachesNobodyToFightWhoHasWon) {
   EXPECT_FALSE(panel->voiceSource->isPlaying());
   world.Run(1);
   EXPECT_EQ(panel->sequence, CaptionSettings::Instance()->levelCleared);
+}
+
+TEST_F(Told, SaysOnceThatAPlaceIsSilent) {
+  world.Create<SaveFiles>();
+  const auto saves = world.Create<SaveManager>();
+  ContentRoller choice;
+  choice.content = Resources::Load<RewardDefinition>("levels/gate");
+  level->levelChoice = &choice;
+  const auto win = [this] {
+    level->levelCleared = false;
+    level->AbortLevel();
+    return HudManager::Instance()->GetComponentsInChildren<FadingNotice>().size();
+  };
+  EXPECT_EQ(win(), 0) << "the lift does";
+  saves->profile.MarkSeen(CaptionSettings::Instance()->levelCleared->Name());
+  EXPECT_EQ(win(), 1);
+  level->levelChoice = {};
 }
 
 TEST_F(Told, TeachesNewPlayersThoughTheLiftStillSpeaksAsTheirLevelBegins) {
