@@ -170,7 +170,6 @@ class HudManager : public SingletonBehaviour<HudManager> {
   // Further names for the same; the game uses those above.
   void ShowPanelA(float seconds) { ShowCoins(seconds); }
   void HidePanelA(float seconds) { HideCoins(seconds); }
-  void FlashPanelA() { FlashCoins(); }
   RoutineHandle ShowPanelB(float seconds) { return ShowHud(seconds); }
   RoutineHandle HidePanelB(float seconds) { return HideHud(seconds); }
   Ref<PromptWidget> SpawnPromptA() { return SpawnTextPrompt(); }

@@ -95,10 +95,10 @@ void RunFlowController::SetState(State state) {
 /// held, one on the way does so to its end.
 void RunFlowController::FollowHaste() {
   constexpr float kHaste = 3, kTime = 0.3f;  // times as fast; seconds until it is
-  hurries_ |= SaveManager::Options().interactHoldAfterUse &&
-              InputManager::GetButtonDown(InputActionId::GoOn);
-  hurries_ &= IsActive() && !IsBrowsing();
-  const float pace = hurries_ || InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1;
+  ridesFast_ |= SaveManager::Options().interactHoldAfterUse &&
+                InputManager::GetButtonDown(InputActionId::GoOn);
+  ridesFast_ &= IsActive() && !IsBrowsing();
+  const float pace = ridesFast_ || InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1;
   pace_ = Mathf::MoveTowards(pace_, pace, Time::deltaTime * (kHaste - 1) / kTime);
 }
 
@@ -335,8 +335,8 @@ void RunFlowController::Browse() {
   // Whoever hurries through the results hasn't seen it yet.
   constexpr float kHurry = 0.35f;  // seconds between two presses
   const float now = Time::unscaledTime;
-  const bool hurries = now < std::exchange(hurryEnd_, now + kHurry);
-  if (timer_ > kGlance && !hurries) Choose();
+  const bool isOneOfMany = now < std::exchange(hurryEnd_, now + kHurry);
+  if (timer_ > kGlance && !isOneOfMany) Choose();
 }
 
 void RunFlowController::LeaveBoard() {
@@ -428,7 +428,7 @@ void RunFlowController::TellOfHaste() const {
 void RunFlowController::WatchHaste() {
   constexpr float kMeant = 0.6f;  // longer than a press
   const bool isHeld =
-      hurries_ || (IsActive() && !IsBrowsing() && InputManager::GetButton(InputActionId::GoOn));
+      ridesFast_ || (IsActive() && !IsBrowsing() && InputManager::GetButton(InputActionId::GoOn));
   haste_ = isHeld ? haste_ + Time::deltaTime : 0;
   if (haste_ >= kMeant && SaveManager::Instance()->profile.MarkSeen(kHasteName))
     captionLabel->Hide();
