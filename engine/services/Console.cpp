@@ -75,10 +75,11 @@ void Console::Complete() {
 }
 
 void Console::Update() {
+  // A frame after the press, which would open whatever else listens to it.
+  const bool isLeft = std::exchange(isLeaving_, Input::GetKeyDown(KeyCode::Escape));
   if (Input::GetKeyDown(toggleKey)) return SetOpen(!isOpen_);
   if (!isOpen_) return;
-  // As it comes up: the press would open whatever else listens to it.
-  if (Input::GetKeyUp(KeyCode::Escape)) return SetOpen(false);
+  if (isLeft) return SetOpen(false);
 
   InputEvents::isKeyboardAlone = true;
   Input::Edit(line_);

@@ -38,6 +38,7 @@ class Console : public Behaviour {
   void Complete();
 
   bool isOpen_ = false;
+  bool isLeaving_ = false;            ///< Escape went down in this frame
   std::string line_;                  ///< being typed
   std::vector<std::string> history_;  ///< the newest last
   std::size_t recalled_ = 0;          ///< how far back the shown line lies

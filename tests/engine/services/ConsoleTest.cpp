@@ -174,9 +174,9 @@ TEST(Console, OpensByItsKeyAndRunsWhatIsTyped) {
 
   console->SetOpen(true);
   InputEvents::Press(KeyCode::Escape);
+  InputEvents::Release(KeyCode::Escape);  // within a long frame
   world.Step();
   EXPECT_TRUE(console->IsOpen()) << "or the same press opens a menu";
-  InputEvents::Release(KeyCode::Escape);
   world.Step();
   EXPECT_FALSE(console->IsOpen());
 }
