@@ -51,10 +51,10 @@ Vector3 Outwards(const InteractableDevice& exit) {
 
 /// What stands right beside him doesn't count.
 bool IsFree(Vector3 from, Vector3 to) {
-  constexpr float kBeside = 15;
   const Vector3 way = to - from;
-  return !Physics::SphereCast(from + way.Normalized() * kBeside, kWidth, way,
-                              way.Magnitude() - kBeside, kSolidLayers);
+  const float beside = std::min(15.f, way.Magnitude() / 2);
+  return !Physics::SphereCast(from + way.Normalized() * beside, kWidth, way,
+                              way.Magnitude() - beside - kWidth, kSolidLayers);
 }
 
 bool IsNear(const Room& room, Vector3 place, float metres) {
@@ -69,6 +69,21 @@ bool IsNearAny(Vector3 place, float metres) {
   });
 }
 
+bool IsBelowAny(Vector3 place) {
+  return std::ranges::any_of(LevelManager::Instance()->levelRooms, [&](const Ref<Room>& room) {
+    return room && room->cachedBounds.Max().y > place.y &&
+           IsNear(*room, {place.x, room->cachedBounds.center.y, place.z}, kWidth);
+  });
+}
+
+/// The first place that way which no hall hangs over; `from` if there is none.
+Vector3 UnderTheSky(Vector3 from, Vector3 way) {
+  constexpr float kStep = 7, kMost = 40;  // metres
+  for (float at = 0; at < kMost; at += kStep)
+    if (!IsBelowAny(from + way * at)) return from + way * at;
+  return from;
+}
+
 /// Out of what he comes from, to where he sees the way turn.
 Vector3 Ahead(Vector3 from) {
   constexpr float kFar = 40, kFrame = 5;  // metres; beyond the door's own frame
@@ -76,7 +91,7 @@ Vector3 Ahead(Vector3 from) {
   if (IsNearAny(from + way * kFrame, 0)) way = -way;  // he has backed out, and looks into the hall
   const RaycastHit wall =
       Physics::SphereCast(from + way * kFrame, kWidth, way, kFar - kFrame, kSolidLayers);
-  return from + way * (wall ? kFrame + wall.distance : kFar);
+  return UnderTheSky(from + way * (wall ? kFrame + wall.distance : kFar), -way);
 }
 
 /// Corners become bends, so that he sees the next ring from each.
@@ -175,11 +190,14 @@ void WayIn::FindWay(Vector3 from) {
   const auto door = ChooseDoor(from);
   if (!door) return;
   door_ = door->gameObject;
-  const Vector3 place = door->Threshold(), out = Outwards(*door), before = place + out * kBefore;
-  const bool isFree = IsFree(from, before);
-  if (!isFree || (!carrying_ && !IsInSight(before))) way_ = {Ahead(from)};
+  const Vector3 place = door->Threshold(), out = Outwards(*door);
+  const Vector3 ahead = Ahead(from);
+  Vector3 before = place + out * kBefore;
+  const bool turns = !carrying_ && !IsInSight(before);  // perhaps back past the hall beside him
+  const bool isFree = IsFree(turns ? ahead : from, before);
+  if (!isFree || turns) way_ = {ahead};
   if (!isFree) {
-    const Vector3 ahead = way_.front();
+    before = UnderTheSky(before, out);
     float top = ahead.y;
     for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
       top = std::max(top, room.cachedBounds.Max().y + kAbove);

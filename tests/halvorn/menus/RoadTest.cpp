@@ -14,12 +14,15 @@
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/services/CommandLine.h"
 #include "engine/services/SteamClient.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
+#include "halvorn/Layers.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -34,6 +37,7 @@
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Doorway.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
 #include "halvorn/menus/FeatureSettings.h"
@@ -382,6 +386,34 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
   Player().SetActiveState(false);
   world.Run(0.1f);
   EXPECT_FALSE(captions->HasMoreToTell()) << "\"You can't fire\", as they come for him";
+}
+
+/// Past the hall that he has left, and no other that hangs above his way.
+TEST_F(Road, LeadsRoundWalls) {
+  RunCommand("SetFloor 2");
+  RunCommand("WishForSeed 333 choir");
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+  const auto exits = LevelManager::Instance()->typeTwoDevices;
+  ASSERT_GT(exits.size(), 3);
+  for (const InteractableDevice& exit : Alive(exits)) {
+    SCOPED_TRACE(exit.rooms[0]->Name());
+    const Vector3 out = exit.transform->Forward();
+    Player().SetActiveState(false);
+    Player().MoveToPosition(exit.Threshold() - out * 7);  // he has been in there
+    world.Run(0.3f);
+    Player().MoveToPosition(exit.Threshold() + out * 4);
+    Player().cameraRig->SnapRotation({0, std::atan2(out.x, out.z) * Mathf::kRad2Deg});
+    world.Run(0.1f);
+    Player().SetActiveState(true);
+    world.Run(0.1f);
+    std::vector<Vector3> rings;
+    for (const auto& it : Object::FindObjectsOfType<Transform>())
+      if (it->gameObject->Name().starts_with("Sign(")) rings.push_back(it->Position());
+    EXPECT_GT(rings.size(), 1);
+    for (std::size_t i = 1; i < rings.size(); ++i)
+      EXPECT_FALSE(Physics::Linecast(rings[i - 1], rings[i], kSolidLayers));
+  }
 }
 
 using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
