@@ -146,11 +146,13 @@ void FirstPersonMotor::DeflectHorizontalForce() {
   }
 }
 
-/// Loose things that the body walks into are pushed along; what it steps down onto is not.
+/// Loose things that the body walks into are pushed along, and fall as ever; what it steps down
+/// onto is not.
 void FirstPersonMotor::OnControllerColliderHit(const ControllerColliderHit& hit) {
   Rigidbody* body = hit.rigidbody.Get();
   if (!body || body->IsKinematic() || hit.moveDirection.y < -0.3f) return;
-  body->SetVelocity(SpatialMath::Flatten(hit.moveDirection) * (pushStrength / body->Mass()));
+  const Vector3 push = hit.moveDirection * (pushStrength / body->Mass());
+  body->SetVelocity(push + Vector3::Up * std::min(0.f, body->Velocity().y));
 }
 
 }  // namespace halvorn

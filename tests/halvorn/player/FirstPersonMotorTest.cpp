@@ -228,6 +228,16 @@ TEST_F(Player, PushesLooseThingsAside) {
   EXPECT_GT(crate->transform->Position().z, 5);
 }
 
+/// They hovered before him for as long as he walked on.
+TEST_F(Player, PushesLooseThingsOverAnEdge) {
+  Box({0, 3, 0}, {8, 6, 6});
+  player->motor->SetPosition({0, 6.1f, 0});
+  const auto crate = world.Spawn("props/crate", {0, 6.7f, 1.5f})->transform;
+  world.Run(0.3f);
+  for (int frame = 0; frame < 180 && crate->Position().z < 4; ++frame) Walk(1 / 60.f);
+  EXPECT_LT(crate->Position().y, 6.1f);
+}
+
 TEST_F(Player, RidesOnPlatforms) {
   auto platform = Platform({0, 0.25f, 2});
   player->motor->SetPosition({0, 1, 2});
@@ -517,7 +527,7 @@ TEST_F(Player, SeesNoJerksAtAnyFrameRate) {
   run("running", player->motor->ComputeSteadySpeed("Default"));
   world.Spawn("props/crate", Position() + Vector3(0, 0.6f, 4));
   world.Run(1);
-  run("pushing a crate", 2.4f);
+  run("pushing a crate", 2.35f);
   InputEvents::Release(KeyCode::W);
   world.Run(1);
 
