@@ -85,9 +85,16 @@ void HudIconWidget::Stand(Vector2 place, bool isNamed) {
     wholeWidth_ = plate.Width();
     titleAlpha_ = titleText->color.a;
   }
-  constexpr float kPace = 16;  // a second, of what is left of the way
-  const float part =
-      std::exchange(isPlaced_, true) ? 1 - std::exp(-kPace * Time::unscaledDeltaTime) : 1;
+  constexpr float kPace = 16;              // a second, of what is left of the way
+  constexpr float kNear = 24, kFade = 10;  // canvas units; a second
+  const bool isHere = Vector2::Distance(plate.AnchoredPosition(), place) < kNear;
+  if (whole_ && !dismissed && isPlaced_) {
+    whole_->FadeTowards(isHere ? 1 : 0, kFade * Time::unscaledDeltaTime);
+    if (!isHere && whole_->Alpha() > 0) return;
+  }
+  const bool comes = !std::exchange(isPlaced_, true) || !isHere;
+  const float part = comes ? 1 : 1 - std::exp(-kPace * Time::unscaledDeltaTime);
+  isNamed_ = isNamed;
   const float sign = SignWidth();
   const float width = Mathf::Lerp(plate.Width(), isNamed ? wholeWidth_ : sign, part);
   plate.SetSize(Axis::Horizontal, width);

@@ -44,12 +44,15 @@ class HudIconWidget : public Behaviour {
 
   // In a list: with its name and words, or only as a sign with its number.
   /// What is new is told for a while that he can see it; what counts, as long as it does.
-  bool HasNews() const { return !isPlain_ || newsLeft_ > 0; }
-  void LetRead(float seconds) { newsLeft_ -= seconds; }
+  bool IsNew() const { return isPlain_ && newsLeft_ > 0; }
+  bool Counts() const { return !isPlain_; }
+  /// Whoever has no room for its name yet is as new when it has.
+  void LetRead(float seconds) { newsLeft_ -= isNamed_ ? seconds : 0; }
   /// He can't see it; once he can, it stays for a moment, or it would only blink.
   void Interrupt();
   float SignWidth() const;
-  /// Canvas units from the upper right corner of the list. It goes there within a moment.
+  /// Canvas units from the upper right corner of the list. Where others would be in its way, it
+  /// goes out here and comes up there.
   void Stand(Vector2 place, bool isNamed);
 
  protected:
@@ -69,7 +72,7 @@ class HudIconWidget : public Behaviour {
   float lastValue_ = -1;
   int number_ = 0;
   float newsLeft_ = 0;  ///< seconds
-  bool isPlaced_ = false;
+  bool isPlaced_ = false, isNamed_ = false;
   float wholeWidth_ = 0;  ///< with its name
   float titleAlpha_ = 0;
 

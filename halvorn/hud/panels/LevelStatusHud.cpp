@@ -99,11 +99,16 @@ void LevelStatusHud::ShowChildren() {
 void LevelStatusHud::PlaceEntries() const {
   constexpr float kGap = 10;  // canvas units
   RectTransform& list = *RectTransform::Of(*entryParent);
-  Scratch<std::vector<HudIconWidget*>> signs, named;
-  for (const Transform* entry : entryParent->Children()) {
-    if (!entry->gameObject->activeSelf()) continue;
-    const auto icon = entry->GetComponentInChildren<HudIconWidget>(true).Get();
-    const bool isNamed = icon->HasNews() && std::ssize(*named) < maxNamedEntries;
+  Scratch<std::vector<HudIconWidget*>> shown, signs, named;
+  for (const Transform* entry : entryParent->Children())
+    if (entry->gameObject->activeSelf())
+      shown->push_back(entry->GetComponentInChildren<HudIconWidget>(true).Get());
+  // What counts does so on its sign, too.
+  const auto news = std::ranges::count_if(*shown, &HudIconWidget::IsNew);
+  for (HudIconWidget* icon : *shown) {
+    const auto others = icon->IsNew() ? 0 : news;
+    const bool isNamed =
+        (icon->IsNew() || icon->Counts()) && std::ssize(*named) + others < maxNamedEntries;
     (isNamed ? named : signs)->push_back(icon);
   }
   Vector2 place;

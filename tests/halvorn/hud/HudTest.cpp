@@ -436,5 +436,33 @@ TEST_F(Hud, CountsWithinThePlateOfAThingWithoutItsName) {
   }
 }
 
+TEST_F(Hud, NamesOneThingAfterTheOtherWhereTheirNamesHaveNoRoom) {
+  const auto status = LevelStatusHud::Instance();
+  status->maxNamedEntries = 1;
+  player->SetupForMode(true, true);
+  std::vector<Ref<HudIconWidget>> icons;
+  for (const char* name : {"Bell", "Coffer", "Sun"}) {
+    icons.push_back(status->AddEntry()->GetComponentInChildren<HudIconWidget>());
+    icons.back()->ShowName(name);
+  }
+  const auto place = [](const Ref<HudIconWidget>& icon) {
+    const auto corners = RectTransform::Of(*icon)->WorldCorners();
+    return Rect(Vector2(corners[0]), Vector2(corners[2] - corners[0]));
+  };
+  world.Run(0.5f);
+  std::vector<std::string> told;
+  for (int frame = 0; frame < 20 * 60; ++frame) {
+    world.Step();
+    for (const auto& icon : icons) {
+      const std::string& name = icon->titleText->text;
+      if (icon->titleText->color.a > 0.5f && (told.empty() || told.back() != name))
+        told.push_back(name);
+      for (const auto& other : icons)
+        ASSERT_TRUE(icon == other || !place(icon).Overlaps(place(other))) << frame;
+    }
+  }
+  EXPECT_THAT(told, testing::ElementsAre("Bell", "Coffer", "Sun"));
+}
+
 }  // namespace
 }  // namespace halvorn
