@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 #include "engine/base/AtStart.h"
 #include "engine/base/Scratch.h"
@@ -222,7 +223,7 @@ bool OffscreenIndicatorManager::IsOnScreen(Vector3 point, float margin) {
 
 void OffscreenIndicatorManager::GatherTargets() {
   targets_.clear();
-  wayOut_ = {};
+  const auto lastWayOut = std::exchange(wayOut_, {});
   if (hidden_) {
     for (const auto& entry : entries_)
       if (entry->target && entry->target->persistent) AddTarget(*entry->target);
@@ -245,7 +246,7 @@ void OffscreenIndicatorManager::GatherTargets() {
     if (!body || !body->indicatorAnchor) continue;
     if (areFew_ || body->indicatorAnchor->IsFighting()) AddBody(*body);
   }
-  ShowTheWayOn();
+  ShowTheWayOn(lastWayOut);
 }
 
 /// Whether it must be beaten.
@@ -288,8 +289,9 @@ static bool IsInAny(const std::vector<Ref<Room>>& rooms, const Ref<StunnableBody
          });
 }
 
-/// The nearest one that isn't sealed.
-static Ref<Transform> FindWayOut() {
+/// The nearest one that isn't sealed. Whoever stands between two sees the mark stay where it is.
+static Ref<Transform> FindWayOut(const Ref<Transform>& last) {
+  constexpr float kNearer = 12;  // metres by which another one must be
   Scratch<std::vector<Ref<Room>>> rooms;
   FindRoomsInReach(*rooms, false);
   const Vector3 player = PlayerCharacter::Instance()->transform->Position();
@@ -297,7 +299,8 @@ static Ref<Transform> FindWayOut() {
   float least = Mathf::kInfinity;
   for (const Room& room : Alive(*rooms))
     for (const InteractableDevice& exit : Alive(room.doors)) {
-      const float distance = Vector3::Distance(exit.transform->Position(), player);
+      const float distance = Vector3::Distance(exit.transform->Position(), player) -
+                             (last == exit.transform ? kNearer : 0);
       if (exit.IsSpent() || distance >= least) continue;
       least = distance;
       best = exit.transform;
@@ -307,7 +310,7 @@ static Ref<Transform> FindWayOut() {
 
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
 /// any, and else one that he can walk to. To others the way leads outside.
-void OffscreenIndicatorManager::ShowTheWayOn() {
+void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
   Scratch<std::vector<Ref<StunnableBody>>> machines;
   for (const IndicatorTarget* target : targets_) {
     if (!target->body || !Counts(target->body->tracker.Get())) continue;
@@ -331,7 +334,7 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
   if (!isAnyHere) AddBody(*next_);
   if (isAnyInReach || rooms->empty() || !IsInAny(LevelManager::Instance()->levelRooms, next_))
     return;
-  wayOut_ = FindWayOut();
+  wayOut_ = FindWayOut(lastWayOut);
   if (!wayOut_) return;
   std::erase_if(targets_, [&](const IndicatorTarget* target) {  // those would point through walls
     return target->body && target->body != next_ && Counts(target->body->tracker.Get());

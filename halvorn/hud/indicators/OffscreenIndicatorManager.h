@@ -56,7 +56,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void FadeCompass() const;
 
   void GatherTargets();
-  void ShowTheWayOn();
+  void ShowTheWayOn(const Ref<Transform>& lastWayOut);
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;
   void GatherLeaving();

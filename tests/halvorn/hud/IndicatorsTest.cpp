@@ -126,6 +126,14 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   ASSERT_EQ(Shown().size(), 1u);
   const auto& mark = machine->indicatorAnchor->entry;
   EXPECT_EQ(mark->wayOut, exit->transform);
+  here->doors.push_back(
+      world.Spawn("modules/exit", {30, 2, 0})->GetComponent<InteractableDevice>());
+  player->motor->SetPosition({2, 0, 0});
+  world.Step();
+  EXPECT_EQ(mark->wayOut, exit->transform) << "it would leap with each step across the middle";
+  player->motor->SetPosition({15, 0, 0});
+  world.Step();
+  EXPECT_EQ(mark->wayOut, here->doors[1]->transform);
 
   const auto passage = world.Create<InteractableDevice>();
   passage->rooms = {here, there};
