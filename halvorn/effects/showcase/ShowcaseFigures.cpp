@@ -105,6 +105,11 @@ void ShowcaseCharacterInput::Update() {
   }
 }
 
+/// The button may be let go while nobody looks.
+void ShowcaseCharacterInput::OnDisable() {
+  for (ShowcaseCharacter& character : Alive(characters)) character.EndHeldAction();
+}
+
 void ShowcaseCharacterInput::OnDrawGizmos() {
   Gizmos::color = Color::Red;
   Gizmos::DrawWireSphere(lastAimPoint_, 0.5f);

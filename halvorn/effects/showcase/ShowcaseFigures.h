@@ -53,6 +53,7 @@ class ShowcaseCharacterInput : public Behaviour {
 
  protected:
   void Update() override;
+  void OnDisable() override;
   void OnDrawGizmos() override;
 
  private:

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/World.h"
+#include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -65,6 +66,21 @@ TEST(ShowcaseCharacter, NodsNoDeeperForWhatLiesBehindIt) {
     world.Run(5);
     EXPECT_NEAR(character->headObject->transform->LocalEulerAngles().x, 45, 0.1f) << away;
   }
+}
+
+TEST(ShowcaseCharacter, StandsUpAlsoWhileAnotherPageIsOpen) {
+  World world;
+  SceneManager::LoadSceneNow("effects");
+  const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
+  orbit->SelectEnvironment(2);
+  world.Step();
+  const auto hands = Object::FindObjectOfType<ShowcaseCharacterInput>();
+  const auto figure = hands->characters[0]->animators[0];
+  InputEvents::Press(KeyCode::Mouse1);
+  world.Step();
+  EXPECT_TRUE(figure->GetBool("Held"));
+  orbit->SelectEnvironment(0);
+  EXPECT_FALSE(figure->GetBool("Held")) << "nobody will see there that he lets go";
 }
 
 TEST(EffectBeam, PushesAsHardAtAnyFrameRate) {
