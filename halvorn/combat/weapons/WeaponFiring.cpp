@@ -301,12 +301,14 @@ Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
   return Vector2(pitchSide * fan + pitch, yawSide * fan + yaw) * degrees;
 }
 
+constexpr float kPointBlank = 2;  // metres from the eye; a hand would shoot past small things there
+
 /// What the player has in his sights; far off if it is only air.
 static RaycastHit AimedAt(const Transform& eye) {
-  constexpr float kNear = 2, kFar = 1000;  // metres
+  constexpr float kFar = 1000;  // metres
   RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kAimedLayers);
   if (!hit) hit.normal = -eye.Forward();
-  hit.distance = hit ? Mathf::Max(kNear, hit.distance) : kFar;
+  hit.distance = hit ? Mathf::Max(kPointBlank, hit.distance) : kFar;
   hit.point = eye.Position() + eye.Forward() * hit.distance;
   return hit;
 }
@@ -367,7 +369,8 @@ WeaponController::AimLine WeaponController::Aim() const {
   const float clear = way.Magnitude() - kBefore - kThin / slope;
   // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
   // looks, is not in his way.
-  if (Physics::CheckSphere(start, RadiusOfShot(HeldWeapon()), kAimedLayers) ||
+  if (aimed.distance <= kPointBlank ||
+      Physics::CheckSphere(start, RadiusOfShot(HeldWeapon()), kAimedLayers) ||
       Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kAimedLayers) ||
       (clear > 0 && Physics::SphereCast(start, kThin, way, clear, kAimedLayers)))
     start = eye.Position();

@@ -59,6 +59,17 @@ TEST_F(Hits, ReachWhoStandsAtTheMuzzle) {
   }
 }
 
+TEST_F(Hits, ReachSmallThingsRightBeforeHisEye) {
+  Take("weapons/finch");
+  const Vector3 eye = player->cameraRig->transform->Position();
+  for (const float far : {0.7f, 1.f, 1.9f}) {
+    const auto target = Target(eye + Vector3::Forward * far, 100, Layer::Actor);
+    target->transform->SetLocalScale(Vector3::One * 0.2f);
+    EXPECT_EQ(Lost(target, eye + Vector3::Forward * far), 3) << far;
+    Object::Destroy(target->gameObject);
+  }
+}
+
 TEST_F(Hits, LeaveTheMuzzleAlsoTowardsAFarFloor) {
   const auto hand = Take("weapons/finch");
   for (const float far : {3.f, 10.f, 30.f, 60.f}) {
