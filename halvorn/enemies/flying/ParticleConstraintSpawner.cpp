@@ -19,6 +19,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 
 namespace halvorn {
 
@@ -48,8 +49,8 @@ void ParticleConstraintSpawner::RestoreTrail() {
 void ParticleConstraintSpawner::Shrink() {
   constexpr float kTime = 0.25f, kLeast = 0.02f;  // seconds; of its size
   const bool leaves = relocating_ && relocateTimer_ > reappearDelay - kTime;
-  const float shown = Mathf::MoveTowards(shown_, leaves ? kLeast : 1, Time::fixedDeltaTime / kTime);
-  if (std::exchange(shown_, shown) != shown) transform->SetLocalScale(size_ * shown);
+  shown_ = Mathf::MoveTowards(shown_, leaves ? kLeast : 1, Time::fixedDeltaTime / kTime);
+  HierarchyUtility::Resize(*transform, shown_, parts_, size_);
 }
 
 void ParticleConstraintSpawner::FixedUpdate() {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -50,6 +52,7 @@ class ParticleConstraintSpawner : public Behaviour {
   float relocateTimer_ = 0, awayTimer_ = 0;  ///< seconds
   Vector3 size_{1, 1, 1};
   float shown_ = 1;  ///< 0 to 1, of its size
+  std::vector<Ref<Transform>> parts_;
 
   TYPE(ParticleConstraintSpawner, Behaviour)
 };

@@ -13,6 +13,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -94,7 +95,7 @@ void PopUpHousing::Scale() {
   constexpr float kSeen = 0.1f;
   if (!housing) return;
   const float scale = TweenUtility::Ease01(size_, Easing::InOutCubic);
-  housing->transform->SetLocalScale(Vector3::One * std::max(scale, kSeen));
+  HierarchyUtility::Resize(*housing->transform, std::max(scale, kSeen), parts_);
   housing->SetActive(scale > kSeen);
 }
 

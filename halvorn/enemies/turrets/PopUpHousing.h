@@ -1,6 +1,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
@@ -51,6 +52,7 @@ class PopUpHousing : public StunPart, public GunnerController {
   State state_{};
   float nextAt_ = 0;  ///< game time at which the next state may come
   float size_ = 0;    ///< 0 to 1, before easing
+  std::vector<Ref<Transform>> parts_;
   Ref<TargetTracker> tracker_;
 
   TYPE(PopUpHousing, StunPart)

@@ -1,6 +1,8 @@
 #include "halvorn/util/objects/HierarchyUtility.h"
 
+#include <algorithm>
 #include <stdexcept>
+#include <utility>
 
 #include "engine/base/Text.h"
 #include "engine/graphics/shapes/Mesh.h"
@@ -16,6 +18,19 @@ void HierarchyUtility::DestroyChildren(Transform& transform) {
 void HierarchyUtility::DestroyUnseen(Ref<GameObject> object) {
   if (object) object->SetActive(false);
   Object::Destroy(object);
+}
+
+void HierarchyUtility::Resize(Transform& whole, float share, std::vector<Ref<Transform>>& parts,
+                              Vector3 full) {
+  const float before = whole.LocalScale().x / full.x;
+  if (share == before) return;
+  auto now = whole.GetComponentsInChildren<Transform>(true);
+  const auto isNew = [&](const Ref<Transform>& part) { return !std::ranges::count(parts, part); };
+  for (const Ref<Transform>& part : now)
+    if (before != 1 && isNew(part) && !isNew(part->Parent()))
+      part->SetLocalScale(part->LocalScale() * before);
+  parts = std::move(now);
+  whole.SetLocalScale(full * share);
 }
 
 void HierarchyUtility::ConvertToLines(Mesh& mesh) {

@@ -37,6 +37,11 @@ struct HierarchyUtility {
   /// where its successor is already.
   static void DestroyUnseen(Ref<GameObject> object);
 
+  /// Lets something grow or shrink that may be hit meanwhile, to a share of its full scale. Shots
+  /// and marks that have come to hang on it would grow with it; `parts` tells them from the others.
+  static void Resize(Transform& whole, float share, std::vector<Ref<Transform>>& parts,
+                     Vector3 full = Vector3::One);
+
   /// Leaves only the edges of the triangles in the first sub-mesh; shared ones are there twice.
   static void ConvertToLines(Mesh& mesh);
 

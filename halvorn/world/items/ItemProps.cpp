@@ -15,6 +15,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/objects/HierarchyUtility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -123,17 +124,7 @@ void HoppingProp::Update() {
   } else {
     size = TweenUtility::EaseOutBack(time - scaleTime, 0, 1, scaleTime);
   }
-  FitRiders();
-  hopObject->transform->SetLocalScale(Vector3::One * std::max(size, kLeast));
-}
-
-/// Shots that have stuck in it since the last frame, while it is small, would grow with it.
-void HoppingProp::FitRiders() {
-  const Transform& body = *hopObject->transform;
-  const std::vector<Transform*>& riders = body.Children();
-  for (std::size_t i = riders_; i < riders.size(); ++i)
-    riders[i]->SetLocalScale(riders[i]->LocalScale() * body.LocalScale().x);
-  riders_ = riders.size();
+  HierarchyUtility::Resize(*hopObject->transform, std::max(size, kLeast), parts_);
 }
 
 /// With a single place it only comes back there.

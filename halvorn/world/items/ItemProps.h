@@ -59,12 +59,11 @@ class HoppingProp : public StunPart, public IStunPartListener {
   void Hop();
   void ChoosePlace();
   bool IsFree(int place) const;
-  void FitRiders();
 
   Ref<SimpleRotator> spinner_;
   float hopTimer_ = 0;
   int pointIndex_ = 0;
-  std::size_t riders_ = 0;
+  std::vector<Ref<Transform>> parts_;
   bool moved_ = false;
   bool active_ = true;
 
