@@ -190,7 +190,8 @@ void MenuPage::SelectNext() { Walk(&SelectableElement::nextLink); }
 void MenuPage::Walk(Ref<SelectableElement> SelectableElement::*link) {
   if (elements.empty() || selectionLocked) return;
   Ref<SelectableElement> element = selected ? (*selected).*link : elements.front();
-  for (std::size_t i = 0; element && i < elements.size(); ++i, element = (*element).*link)
+  for (std::size_t i = 0; element && element != selected && i < elements.size();
+       ++i, element = (*element).*link)
     if (element->isActiveAndEnabled() && element->IsInteractable())
       return SelectableElement::SelectWithCue(*element);
 }

@@ -176,15 +176,14 @@ void OrderedMenuPage::Awake() {
 void OrderedMenuPage::SelectPrevious() { Walk(&SelectableElement::orderedPrevious); }
 void OrderedMenuPage::SelectNext() { Walk(&SelectableElement::orderedNext); }
 
-/// Where the way ends among absent elements, the one it began at is chosen again.
+/// Where the way ends among absent elements, the one it began at stays chosen.
 void OrderedMenuPage::Walk(Ref<SelectableElement> SelectableElement::*link) {
   if (elements.empty() || selectionLocked) return;
   Ref<SelectableElement> element = selected ? (*selected).*link : FirstElement();
   if (!element) return;
   for (std::size_t i = 0; element && !element->isActiveAndEnabled(); ++i)
     element = i < elements.size() ? (*element).*link : nullptr;
-  if (!element) element = selected;
-  if (element) SelectableElement::SelectWithCue(*element);
+  if (element && element != selected) SelectableElement::SelectWithCue(*element);
 }
 
 }  // namespace halvorn

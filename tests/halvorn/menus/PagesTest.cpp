@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/input/InputKit.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
@@ -408,6 +409,15 @@ TEST_F(Pages, KeepNoRoomForHandsThatAGadgetHasNoUseFor) {
   world.Run(0.5f);
   constexpr float kRow = 72, kBelow = 8;  // canvas units
   EXPECT_EQ(RectTransform::Of(*panel->slotButtonsRoot->transform)->Height(), kRow + kBelow);
+}
+
+TEST_F(Pages, TickOnlyAsAnotherRowIsChosen) {
+  world.Spawn("game/sound");
+  hud->itemInfoPanel->ShowItem(Resources::Load<ContentDefinition>("gadgets/hen"), 1, {});
+  world.Run(0.5f);
+  const SoundCapture sounds;
+  Tap(KeyCode::DownArrow);
+  EXPECT_TRUE(sounds.Events().empty()) << "there is no other";
 }
 
 TEST_F(Pages, StackRectanglesAndSqueezeThemWhereThereIsLittleRoom) {
