@@ -28,8 +28,10 @@ void HudIconWidget::Start() {
 
 void HudIconWidget::Appear() {
   isHidden_ = false;
-  if (whole_) whole_->SetAlpha(1);
-  if (std::exchange(dismissed, false)) gameObject->SetActive(true);
+  if (std::exchange(dismissed, false)) {
+    gameObject->SetActive(true);
+    if (whole_) whole_->SetAlpha(1);
+  }
   group->gameObject->SetActive(true);
   group->SetAlpha(1);
 }

@@ -441,7 +441,7 @@ TEST_F(Hud, NamesOneThingAfterTheOtherWhereTheirNamesHaveNoRoom) {
   status->maxNamedEntries = 1;
   player->SetupForMode(true, true);
   std::vector<Ref<HudIconWidget>> icons;
-  for (const char* name : {"Bell", "Coffer", "Sun"}) {
+  for (const char* name : {"Carousel", "Bell", "Coffer", "Sun"}) {
     icons.push_back(status->AddEntry()->GetComponentInChildren<HudIconWidget>());
     icons.back()->ShowName(name);
   }
@@ -449,10 +449,11 @@ TEST_F(Hud, NamesOneThingAfterTheOtherWhereTheirNamesHaveNoRoom) {
     const auto corners = RectTransform::Of(*icon)->WorldCorners();
     return Rect(Vector2(corners[0]), Vector2(corners[2] - corners[0]));
   };
-  world.Run(0.5f);
   std::vector<std::string> told;
-  for (int frame = 0; frame < 20 * 60; ++frame) {
+  for (int frame = -30; frame < 20 * 60; ++frame) {
+    icons[0]->Show(9, 0.5f);  // also without its name
     world.Step();
+    if (frame < 0) continue;
     for (const auto& icon : icons) {
       const std::string& name = icon->titleText->text;
       if (icon->titleText->color.a > 0.5f && (told.empty() || told.back() != name))
@@ -461,7 +462,7 @@ TEST_F(Hud, NamesOneThingAfterTheOtherWhereTheirNamesHaveNoRoom) {
         ASSERT_TRUE(icon == other || !place(icon).Overlaps(place(other))) << frame;
     }
   }
-  EXPECT_THAT(told, testing::ElementsAre("Bell", "Coffer", "Sun"));
+  EXPECT_THAT(told, testing::ElementsAre("Bell", "Coffer", "Sun", "Carousel"));
 }
 
 }  // namespace
