@@ -21,13 +21,13 @@ struct Layer {
     Deflector = 18,      ///< turns projectiles back
     DeflectedShot = 19,  ///< a projectile that was turned back
     Carried = 21,        ///< rides along with the player, and stays sharp; nothing touches it
-    Debris = 22,         ///< passes through the player's body
+    Debris = 22,         ///< passes through the player's limbs, but he stumbles over it
     PlayerBody = 23,     ///< limbs of the player; off at death
     ThrownWeapon = 24,   ///< on its way out
     Actor = 25,          ///< enemies' bodies
     HiddenSegment = 27,  ///< parts of great machines that aren't out yet
     Platform = 28,       ///< carries who stands on it
-    Shell = 29,          ///< empty cases, which don't touch each other
+    Shell = 29,          ///< cases and what else lies about: touches neither him nor its like
     Player = 30,         ///< the capsule that walks and gets hit
     FirstPerson = 31,    ///< weapon and hands, drawn by a camera of their own
   };

@@ -238,6 +238,17 @@ TEST_F(Player, PushesLooseThingsOverAnEdge) {
   EXPECT_LT(crate->Position().y, 6.1f);
 }
 
+/// They threw his eye up by half a metre, and for half a second he had no ground.
+TEST_F(Player, StumblesOverNothingSmallThatLiesAbout) {
+  const char* const things[] = {"gadgets/devices/toad", "gadgets/devices/rooster",
+                                "gadgets/devices/cuckoo", "props/drop"};
+  for (int i = 0; i < 4; ++i) world.Spawn(things[i], {0, 0.5f, 3 + 2.f * i});
+  world.Run(1.2f);
+  InputEvents::SetAction("MoveY");
+  EXPECT_LT(Highest(2), 0.1f);
+  EXPECT_GT(Position().z, 10);
+}
+
 TEST_F(Player, RidesOnPlatforms) {
   auto platform = Platform({0, 0.25f, 2});
   player->motor->SetPosition({0, 1, 2});
