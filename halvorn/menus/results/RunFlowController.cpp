@@ -316,10 +316,13 @@ void RunFlowController::Browse() {
   }
   leaves_ |= CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back);
   if (timer_ <= browseDelay) return;
-  if (selectedIndex_ < 0)
-    SelectEntry(leftIndex_);
-  else if (!selectedNode_)  // the map was drawn anew
-    SelectEntry(selectedIndex_);
+  if (selectedIndex_ < 0) {
+    SelectEntry(leftIndex_ < 0 ? 1 : leftIndex_);
+    // Whoever comes back to the ways knows them.
+    if (leftIndex_ >= 0) timer_ = std::max(timer_, kGlance);
+  } else if (!selectedNode_) {
+    SelectEntry(selectedIndex_);  // the map was drawn anew
+  }
 
   if (leaves_) {  // as soon as the lift stands
     if (!move_ && !turn_) LeaveBoard();
@@ -387,7 +390,7 @@ void RunFlowController::Choose() {
   selectedNode_->PlayShow();
   EndAdvice();
   Run().CurrentFloorChoice()->selectedIndex = selectedIndex_;
-  leftIndex_ = 1;
+  leftIndex_ = -1;
   RunMapManager::Instance()->DrawVisitedPath();
   timer_ = 0;
   PlayEntrySequence();

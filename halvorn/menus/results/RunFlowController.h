@@ -111,7 +111,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   float timer_ = 0;  ///< in this state
   bool entryPlayed_ = false;
   int selectedIndex_ = -1;
-  int leftIndex_ = 1;    ///< what he had marked when he left the board; the middle one at first
+  int leftIndex_ = -1;   ///< what he had marked when he left the board; -1 before
   bool leaves_ = false;  ///< he has asked for the way back
   Ref<RewardItemView> selectedNode_;
   float inputGate_ = 0;     ///< unscaled time from which the next choice counts

@@ -171,6 +171,21 @@ TEST_F(Road, TakesNoWayForWhoClicksOnAndOn) {
   EXPECT_NE(taken(), -1);
 }
 
+TEST_F(Road, TakesAWayThatHeComesBackToAtOnce) {
+  const auto waitForWays = [&] {
+    Hold(KeyCode::F, 0.1f);
+    for (int i = 0; i < 300 && !RunFlowController::Instance()->IsBrowsing(); ++i) world.Step();
+    world.Run(0.6f);
+  };
+  waitForWays();
+  Hold(KeyCode::Escape, 0.1f);
+  Until("he is back", 5,
+        [] { return EventDrivenActivator::Instance()->GetComponent<AimProbe>()->IsActive(); });
+  waitForWays();
+  Hold(KeyCode::Return, 0.1f);
+  EXPECT_NE(SaveManager::Run().CurrentFloorChoice()->selectedIndex, -1);
+}
+
 TEST_F(Road, GivesAdviceOnAChoiceOnce) {
   CaptionSettings& settings = *CaptionSettings::Instance();
   const CaptionList whole = settings.plainChoiceList;
