@@ -364,9 +364,11 @@ WeaponController::AimLine WeaponController::Aim() const {
   const RaycastHit aimed = AimedAt(eye);
   const Vector3 arm = start - eye.Position(), target = aimed.point, way = target - start;
   constexpr float kBefore = 0.3f, kFlattest = 0.01f;  // metres
-  // It touches a floor that it grazes long before it is there.
+  // It touches a floor that it grazes long before it is there; but not a wall right beside him.
+  constexpr float kGrazed = 0.2f;  // of its way
   const float slope = Mathf::Max(kFlattest, -Vector3::Dot(way.Normalized(), aimed.normal));
-  const float clear = way.Magnitude() - kBefore - kThin / slope;
+  const float length = way.Magnitude();
+  const float clear = length - kBefore - Mathf::Min(kThin / slope, length * kGrazed);
   // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
   // looks, is not in his way.
   if (aimed.distance <= kPointBlank ||

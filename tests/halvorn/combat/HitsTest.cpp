@@ -1,4 +1,5 @@
 #include "engine/graphics/Renderer.h"
+#include "engine/physics/Physics.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/hud/HudManager.h"
@@ -68,6 +69,18 @@ TEST_F(Hits, ReachSmallThingsRightBeforeHisEye) {
     EXPECT_EQ(Lost(target, eye + Vector3::Forward * far), 3) << far;
     Object::Destroy(target->gameObject);
   }
+}
+
+TEST_F(Hits, ReachWhatHeSeesOfAWallBesideHisHand) {
+  const auto hand = player->GetEquipSlot(3);  // the outer right one
+  hand->Equip(Resources::Load<WeaponItem>("weapons/finch"));
+  Box({1, 2, 0}, {1, 4, 60});
+  world.Run(0.4f);
+  const Vector3 eye = player->cameraRig->transform->Position(), seen(0.5f, eye.y, 2.8f);
+  Aim(seen);
+  const auto [start, aim] = hand->Aim();
+  const auto hit = Physics::SphereCast(start, 0.05f, aim * Vector3::Forward, 10);
+  EXPECT_LT(Vector3::Angle(hit.point - eye, seen - eye), 3);
 }
 
 TEST_F(Hits, LeaveTheMuzzleAlsoTowardsAFarFloor) {
