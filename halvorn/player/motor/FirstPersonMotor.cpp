@@ -197,7 +197,7 @@ void FirstPersonMotor::FixedUpdate() {
   UpdatePlatformMove();
   previousPosition_ = transform->Position();
   covered_ = previousPosition_ - before - carried_;
-  if (grounded_) FollowSlope();
+  grounded_ ? FollowSlope() : FollowLift();
   Controller()->velocity = covered_ / Time::fixedDeltaTime;  // not only that of the last move
   Stride();
 }
@@ -223,6 +223,14 @@ void FirstPersonMotor::FollowSlope() {
   const float stair = edge * stairs_ > 0 ? stairs_ * ahead : 0;
   left_.y += edge - stair;
   covered_.y = slope + stair;
+}
+
+/// What lifts him may be no ground, such as a wreck that he runs over; the eye takes it as a stair.
+void FirstPersonMotor::FollowLift() {
+  const float lift = covered_.y - std::max(0.f, StepOf(moveDirection_).y);
+  if (lift <= 0) return;
+  left_.y += lift;
+  covered_.y -= lift;
 }
 
 void FirstPersonMotor::UpdateMotor() {

@@ -163,6 +163,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void Land();
   void UpdateOutOfControl();
   void FollowSlope();
+  void FollowLift();
   void AdvanceForces();
   void FollowTimeScale();
   void FitTriggerCapsule();

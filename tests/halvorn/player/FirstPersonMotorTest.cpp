@@ -452,6 +452,18 @@ TEST_F(Player, GlidesOverStairs) {
   }
 }
 
+/// It is no ground, and threw his eye up at ten metres a second.
+TEST_F(Player, GlidesOntoAWreck) {
+  Box({0, 0.25f, 6}, {8, 0.5f, 6})->gameObject->layer = Layer::Debris;
+  InputEvents::SetAction("MoveY");
+  for (int frame = 0; frame < 60; ++frame) {
+    const float before = player->cameraRig->transform->Position().y;
+    world.Step();
+    EXPECT_LT(player->cameraRig->transform->Position().y - before, 0.09f);
+  }
+  EXPECT_GT(Position().y, 0.5f);
+}
+
 TEST_F(Player, KeepsHisFeetOnTheGroundOverGaps) {
   for (int i = 0; i < 12; ++i) Box({0, 2, 1.1f * i}, {20, 0.4f, 0.6f});
   player->motor->SetPosition({0, 2.3f, 0});
