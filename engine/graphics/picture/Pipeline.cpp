@@ -95,6 +95,16 @@ void FillWithCasters(DrawList& list, const Subject& subject) {
   });
 }
 
+/// Tells the camera's components, but none that is off.
+template <auto Message>
+void Tell(Camera& camera, MessageIndex index) {
+  const auto& components = camera.gameObject->Components();
+  for (std::size_t i = 0; i < components.size(); ++i)
+    if (Messenger::Wants(*components[i], index) &&
+        static_cast<Behaviour*>(components[i])->isActiveAndEnabled())
+      Messenger::SendTo<Message>(*components[i], index);
+}
+
 /// One camera's part of a picture.
 class Shot {
  public:
@@ -108,9 +118,9 @@ class Shot {
   }
 
   void Draw(bool isFirst, std::optional<Lighting>& lighting) {
-    Messenger::Send<&Messenger::OnPreCull>(*camera_.gameObject, MessageIndex::OnPreCull);
+    Tell<&Messenger::OnPreCull>(camera_, MessageIndex::OnPreCull);
     (*Camera::onPreCull)(&camera_);
-    Messenger::Send<&Messenger::OnPreRender>(*camera_.gameObject, MessageIndex::OnPreRender);
+    Tell<&Messenger::OnPreRender>(camera_, MessageIndex::OnPreRender);
     (*Camera::onPreRender)(&camera_);
 
     // The others see by the light of the first.
@@ -383,7 +393,7 @@ void Develop(const Sheets& sheets, const std::vector<Ref<Camera>>& cameras, Came
 /// For whoever draws by hand over the finished picture.
 void TellThatItIsDrawn(Camera& camera) {
   GL::SetCamera(camera.worldToCameraMatrix(), camera.projectionMatrix());
-  Messenger::Send<&Messenger::OnPostRender>(*camera.gameObject, MessageIndex::OnPostRender);
+  Tell<&Messenger::OnPostRender>(camera, MessageIndex::OnPostRender);
   (*Camera::onPostRender)(&camera);
   for (const CameraEvent event : {CameraEvent::AfterImageEffects, CameraEvent::AfterEverything})
     for (const CommandBuffer& buffer : Alive(camera.CommandBuffers(event)))
