@@ -502,6 +502,7 @@ void FirstPersonMotor::RestIfHeldUp(float fell) {
   const bool isHeldUp = (!grounded_ || slidingFast_) && due > 0 && fell < due / 2;
   heldUpFor_ = isHeldUp ? heldUpFor_ + 1 : 0;
   if (heldUpFor_ <= kSettled) return;
+  lastGroundedTime_ = Time::time;  // he can jump off it
   RestartFall();
   if (grounded_) RestartSlide();
 }

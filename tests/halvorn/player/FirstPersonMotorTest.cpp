@@ -771,6 +771,16 @@ TEST_F(Player, FallsNoFasterAfterAWhileOnAWreck) {
   EXPECT_LT(fastest, 0.2f);
 }
 
+TEST_F(Player, JumpsAgainFromAWreck) {
+  Box({0, 0.5f, 0}, {4, 1, 4})->gameObject->layer = Layer::Debris;
+  player->motor->SetPosition({0, 1.1f, 0});
+  world.Run(1);
+  for (int jump = 0; jump < 3; ++jump) {
+    Hold("Jump", 0.1f);
+    EXPECT_GT(Highest(1.5f), 2) << jump;
+  }
+}
+
 /// Else his slide would press him down ever harder, and hold him there for good.
 TEST_F(Player, JumpsOutFromBetweenASteepSlopeAndAWall) {
   Slope(60);
