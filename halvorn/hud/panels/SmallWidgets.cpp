@@ -41,8 +41,10 @@ bool FadingNotice::IsLeaving() const { return elapsed_ >= lifetime_ - kNoticeGoe
 
 void FadingNotice::Leave() {
   if (IsLeaving()) return;
-  lifetime_ = elapsed_ + kNoticeGoes;
-  ObjectPool::Despawn(gameObject, kNoticeGoes);
+  const float left = kNoticeGoes * group->Alpha();  // what has hardly come would blink
+  elapsed_ = std::max(elapsed_, kNoticeComes);
+  lifetime_ = elapsed_ + left;
+  ObjectPool::Despawn(gameObject, left);
 }
 
 void FadingNotice::Update() {

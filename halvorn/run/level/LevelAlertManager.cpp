@@ -56,6 +56,12 @@ static void ExplainAlarm() {
     tracker->ShowOnce(CaptionSettings::Instance()->introductionAlarm);
 }
 
+static bool IsExplained() {
+  const auto captions = OverlayCaptionPanel::Instance();
+  return captions && captions->sequence &&
+         captions->sequence == CaptionSettings::Instance()->introductionAlarm;
+}
+
 bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   if (!LevelManager::CanAct() || CheatCommands::alertsDisabled || cooldownEndTime > Time::time)
     return false;
@@ -67,7 +73,7 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   alertEndTime = Time::time + settings.alertDuration;
 
   ShowNotice(Localizer::Translate("Alarm! Ways are closing", kHudTexts), kNoticeTime,
-             [self = Ref(this)] { return self && self->HasAlertTime(); });
+             [self = Ref(this)] { return self && self->HasAlertTime() && !IsExplained(); });
   SoundLibrary::PlayLevelCue(gameObject);
   player->SpawnLinkedObject(kNoise);
   for (InteractableDevice& device : Alive(LevelManager::Instance()->devices))

@@ -287,6 +287,20 @@ TEST_F(Told, TeachesNewPlayersThoughTheLiftStillSpeaksAsTheirLevelBegins) {
   EXPECT_EQ(panel->sequence, CaptionSettings::Instance()->levelBegun);
 }
 
+TEST_F(Told, TellsNobodyOfAnAlarmWhomTheLiftHasJustToldOfIt) {
+  world.Create<LevelAlertManager>()->TriggerAlert({}, {});
+  const auto notices = [] {
+    return HudManager::Instance()->GetComponentsInChildren<FadingNotice>().size();
+  };
+  world.Step();
+  EXPECT_EQ(notices(), 1);
+  tracker->Show(CaptionSettings::Instance()->introductionAlarm, true);
+  world.Run(1);
+  panel->ResetPanels();  // play goes on
+  world.Run(0.1f);
+  EXPECT_EQ(notices(), 0);
+}
+
 TEST_F(Told, ExplainsNoAlarmThatIsOver) {
   world.Create<LevelAlertManager>()->alertEndTime = Time::time + 1;
   tracker->Show(told);
