@@ -278,13 +278,16 @@ static bool LeadsToPlayer(const NavNode& node) {
          (node.device && std::count(passages.begin(), passages.end(), node.device));
 }
 
-/// In the player's room, or next door where he may see it. The rooms' own lists don't know who has
-/// flown in since.
+/// In the player's room, or up to two doors off where he may see it. The rooms' own lists don't
+/// know who has flown in since.
 static bool IsAwakeAt(Transform& place) {
   const auto room = PlayerCharacter::Instance()->GetCurrentRoom();
-  return room->ContainsTransform(&place) ||
-         std::ranges::any_of(room->neighbours, [&](const Ref<Room>& its) {
-           return its && !its->dormant && its->ContainsTransform(&place);
+  const auto isIn = [&](const Ref<Room>& its) {
+    return its && !its->dormant && its->ContainsTransform(&place);
+  };
+  return room->ContainsTransform(&place) || std::ranges::any_of(room->neighbours, isIn) ||
+         std::ranges::any_of(room->neighbours, [&](const Ref<Room>& next) {
+           return next && !next->dormant && std::ranges::any_of(next->neighbours, isIn);
          });
 }
 

@@ -54,8 +54,9 @@ void LevelManager::UpdateRoomActivation() {
 
   // He is near a way into it, or sees through one.
   const auto isNextDoor = [&](Room& room) {
-    return std::ranges::any_of(passageDevices, [&](const Ref<InteractableDevice>& way) {
-      return player->IsTracked(way) && std::ranges::count(way->rooms, Ref<Room>(&room));
+    return std::ranges::any_of(typeZeroDevices, [&](const Ref<InteractableDevice>& way) {
+      return player->IsTracked(way) && std::ranges::count(way->rooms, Ref<Room>(&room)) &&
+             (way->IsSeenThrough() || std::ranges::count(passageDevices, way));
     });
   };
   const bool seesOutside = !here || IsOpen(*here);

@@ -181,6 +181,8 @@ Vector3 InteractableDevice::Threshold() const {
   return transform->Position() - Vector3::Up * kSill;
 }
 
+bool InteractableDevice::IsSeenThrough() const { return Time::time < seenUntil_; }
+
 bool InteractableDevice::IsPlayerInside() const {
   const auto player = PlayerCharacter::Instance();
   return useVolume && player && useVolume->WorldBounds().Contains(player->transform->Position());
@@ -362,15 +364,17 @@ void InteractableDevice::UnlockWithKey() {
 
 /// Whether the player sees from his room what lies behind it, were he to turn there; also for a
 /// moment after that, or what stands there would come and go as he passes a pillar.
-bool InteractableDevice::IsSeenThrough(const PlayerCharacter& player) {
+bool InteractableDevice::LookThrough(const PlayerCharacter& player) {
   constexpr float kFar = 100;                    // metres
   constexpr float kInterval = 0.1f, kStays = 3;  // seconds
   constexpr Vector3 kOpening[] = {{0, -1, 0}, {-2.4f, -1, 0}, {2.4f, -1, 0}, {0, 1, 0}, {0, -3, 0}};
-  if (Time::time < nextLook_) return Time::time < seenUntil_;
+  if (Time::time < nextLook_) return IsSeenThrough();
   nextLook_ = Time::time + kInterval;
   const auto room = player.GetCurrentRoom();
-  const bool isOpen = deviceType == Type::Passage && !usable_;
-  if (isOpen && room && player.cameraRig && std::count(rooms.begin(), rooms.end(), room)) {
+  // From his room, or behind another one that he sees through.
+  const bool isOpen = deviceType == Type::Passage && !usable_ &&
+                      std::ranges::any_of(rooms, [](const auto& it) { return it && !it->dormant; });
+  if (isOpen && room && player.cameraRig) {
     const Vector3 eye = player.cameraRig->transform->Position();
     const auto sees = [&](Vector3 point) {
       const Vector3 way = transform->TransformPoint(point) - eye;
@@ -379,7 +383,7 @@ bool InteractableDevice::IsSeenThrough(const PlayerCharacter& player) {
     };
     if (std::ranges::any_of(kOpening, sees)) seenUntil_ = Time::time + kStays;
   }
-  return Time::time < seenUntil_;
+  return IsSeenThrough();
 }
 
 /// It shines for who is near, and the rooms behind it wake. They also do for who sees into them.
@@ -388,7 +392,7 @@ void InteractableDevice::UpdateHighlight() {
   if (!highlightRenderer || !player) return;
   const float distance = Vector3::Distance(player->transform->Position(), transform->Position());
   const float nearness = 1 - GameSettings::Instance()->InverseLerp01(distance);
-  if (nearness > 0 || IsSeenThrough(*player))
+  if (nearness > 0 || LookThrough(*player))
     player->RegisterTrackedObject(this);
   else
     player->UnregisterTrackedObject(this);

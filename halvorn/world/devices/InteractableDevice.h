@@ -70,7 +70,8 @@ class InteractableDevice : public Behaviour {
   bool IsUsable() const { return usable_; }  ///< closed, and ready
   bool IsSpent() const { return spent_; }    ///< sealed; takes a key
   bool IsLocked() const { return locked_; }
-  Vector3 Threshold() const;  ///< the floor below its middle, of a way on or outside
+  Vector3 Threshold() const;   ///< the floor below its middle, of a way on or outside
+  bool IsSeenThrough() const;  ///< he sees from afar what lies behind it, or just did
   float Progress() const { return progress_; }  ///< of its opening, 0 to 1
 
   void ShowLocked();
@@ -109,7 +110,7 @@ class InteractableDevice : public Behaviour {
   void Show(const DeviceLook& look);
   void ShowMarker(const Ref<GameObject>& marker, bool isThere);
   void Block(bool closed) const;
-  bool IsSeenThrough(const PlayerCharacter& player);
+  bool LookThrough(const PlayerCharacter& player);
   void UpdateHighlight();
 
   bool usable_ = false, spent_ = false, locked_ = false;

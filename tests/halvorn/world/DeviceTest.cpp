@@ -209,6 +209,19 @@ TEST_F(Device, KeepsAwakeWhatOneSeesThroughItFromAcrossAHall) {
   Object::Destroy(pillar->gameObject);
   world.Run(0.2f);
   EXPECT_FALSE(there->dormant);
+
+  const auto beyond = world.Create<Room>({0, 0, 112});
+  there->moduleVolume.size = beyond->moduleVolume.size = ModuleSize::Medium;
+  there->transform->SetPosition({0, 0, 80});
+  beyond->dormant = true;
+  const auto next = world.Spawn("modules/connector", {0, 3.8f, 96});
+  next->GetComponent<InteractableDevice>()->rooms = {there, beyond};
+  world.Run(0.2f);
+  EXPECT_FALSE(beyond->dormant) << "through two of them";
+  Box({0, 5, 80}, {40, 20, 1});
+  world.Run(3.5f);
+  EXPECT_TRUE(beyond->dormant);
+  EXPECT_FALSE(there->dormant);
 }
 
 TEST_F(Device, TurnsBackFromWhereItsLeavesAre) {
