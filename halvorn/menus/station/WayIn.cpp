@@ -32,7 +32,7 @@ DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir, airTime))
 namespace {
 
 constexpr float kBefore = 30, kBehind = 3;  // no room has anything solid so near, nor 4 m on
-constexpr float kAbove = 10;                // the highest roof
+constexpr float kAbove = 16;                // the highest roof; it bends down right beside it
 constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
 constexpr float kWidth = 2.5f;              // metres from the middle of the way to what is solid
 constexpr float kLeap = 10;                 // metres in a step: something else has moved him
