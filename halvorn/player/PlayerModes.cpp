@@ -139,6 +139,7 @@ void PlayerCharacter::SetActiveState(bool out) {
     DisableWeapons();
   }
   outOfPlay = out;
+  if (!out) EnableWeapons();
   motor->gravityOff = flight_.IsHeldUp();
   const auto base = PlayerStartAnchor::Instance();
   const auto level = LevelManager::Instance();

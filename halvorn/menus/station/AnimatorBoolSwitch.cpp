@@ -67,9 +67,8 @@ void BaseDoorTrigger::OnTriggerEnter(Collider& other) {
   if (entering) {
     EnterBase();
     doors->CloseExit();
-  } else if (player->outOfPlay && player->runMode) {
+  } else if (player->runMode) {
     player->SetActiveState(false);
-    player->EnableWeapons();
   }
 }
 

@@ -331,8 +331,6 @@ void WayIn::HideSigns() {
 
 void WayIn::Arrive() {
   HideSigns();
-  const auto player = PlayerCharacter::Instance();
-  if (player && player->runMode) player->EnableWeapons();
   if (const auto screen = ScreenFeedback::Instance()) screen->StopSpeedFeedback();
   // Machines may fire at him, and he at them.
   const auto captions = OverlayCaptionPanel::Instance();

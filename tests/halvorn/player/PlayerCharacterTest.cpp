@@ -220,8 +220,10 @@ TEST_F(Character, IsTakenOutOfPlayWhenHeFallsOutOfTheLevel) {
   const float height = Position().y;
   world.Run(1);
   EXPECT_NEAR(Position().y, height, 0.5f) << "he floats";
+  EXPECT_FALSE(player->HasFreeHands());
   player->ClearKillHeight();
   player->SetActiveState(false);
+  EXPECT_TRUE(player->HasFreeHands()) << "he takes up his weapons";
   world.Run(0.5f);
   EXPECT_LT(Position().y, height - 1);
 }
