@@ -9,6 +9,7 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/results/WorldToScreenMapper.h"
@@ -182,6 +183,8 @@ void RunStatsScreen::Leave() {
   contentRoot->SetActive(false);
   if (const auto pause = PauseController::Instance()) pause->SlowTime(this, 1);
   MenuScreenSet::EffectsOff();
+  // Else he would lie there until the lift has had its say.
+  if (const auto captions = OverlayCaptionPanel::Instance()) captions->Hush(false);
   if (const auto level = LevelManager::Instance()) level->FinishRun();
 }
 

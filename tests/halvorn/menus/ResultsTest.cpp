@@ -135,6 +135,7 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   EXPECT_TRUE(page->IsShown());
   tap();
   EXPECT_FALSE(page->IsShown());
+  EXPECT_FALSE(told->IsOverlayActive()) << "he lies there until it has had its say";
   EXPECT_TRUE(level->runLost);
   EXPECT_EQ(Time::timeScale, 1);
 }
