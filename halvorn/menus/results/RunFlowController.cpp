@@ -53,7 +53,6 @@ constexpr float kBoardHeight = 200;
 constexpr float kOpenDoor = 1.242509f;  // the material's value
 constexpr float kInputPause = 0.1f;     // real seconds after each step
 constexpr float kArrivalLead = 0.15f;
-constexpr float kGlance = 1;  // seconds before the board until a way can be taken
 
 constexpr std::string_view kHasteName = "Haste";  // among what he has been told
 
@@ -84,6 +83,8 @@ void RunFlowController::StartSequence() {
   RunResultsPresenter::Instance()->BeginRoutine();
   SetState(State::Rise);
   entryPlayed_ = leaves_ = false;
+  constexpr float kGlance = 1;  // seconds
+  if (InputManager::GetButtonDown(InputActionId::GoOn)) hurryEnd_ = Time::unscaledTime + kGlance;
 }
 
 void RunFlowController::SetState(State state) {
@@ -102,6 +103,15 @@ void RunFlowController::FollowHaste() {
   pace_ = Mathf::MoveTowards(pace_, pace, Time::deltaTime * (kHaste - 1) / kTime);
 }
 
+/// Whoever hurries through the results hasn't seen any way yet.
+void RunFlowController::WatchHurry() {
+  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
+  constexpr float kHurry = 0.35f;  // seconds between two presses
+  const float now = Time::unscaledTime;
+  isOneOfMany_ = now < hurryEnd_;
+  hurryEnd_ = std::max(hurryEnd_, now + kHurry);
+}
+
 float RunFlowController::RidingTime() const { return Time::deltaTime * pace_; }
 
 void RunFlowController::OnDisable() {
@@ -111,6 +121,7 @@ void RunFlowController::OnDisable() {
 
 void RunFlowController::Update() {
   FollowHaste();
+  WatchHurry();
   StepDoor();
   StepRides();
   WatchHaste();
@@ -318,8 +329,6 @@ void RunFlowController::Browse() {
   if (timer_ <= browseDelay) return;
   if (selectedIndex_ < 0) {
     SelectEntry(leftIndex_ < 0 ? 1 : leftIndex_);
-    // Whoever comes back to the ways knows them.
-    if (leftIndex_ >= 0) timer_ = std::max(timer_, kGlance);
   } else if (!selectedNode_) {
     SelectEntry(selectedIndex_);  // the map was drawn anew
   }
@@ -334,12 +343,7 @@ void RunFlowController::Browse() {
                InputManager::GetButtonDown(InputActionId::NavigateLeft);
   if (step == 0) step = -Input::mouseScrollDelta();
   if (step != 0) Navigate(step > 0 ? -1 : 1);  // the first is on the right
-  if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
-  // Whoever hurries through the results hasn't seen it yet.
-  constexpr float kHurry = 0.35f;  // seconds between two presses
-  const float now = Time::unscaledTime;
-  const bool isOneOfMany = now < std::exchange(hurryEnd_, now + kHurry);
-  if (timer_ > kGlance && !isOneOfMany) Choose();
+  if (InputManager::GetButtonDown(InputActionId::GoOn) && !isOneOfMany_) Choose();
 }
 
 void RunFlowController::LeaveBoard() {
@@ -352,7 +356,7 @@ void RunFlowController::LeaveBoard() {
 void RunFlowController::Navigate(int step) {
   const int last = static_cast<int>(RunMapManager::Instance()->CurrentColumnNodes().size()) - 1;
   const int next = std::clamp(selectedIndex_ + step, 0, std::max(last, 0));
-  timer_ = std::max(timer_, kGlance);  // he has seen it
+  hurryEnd_ = 0;  // he has seen it
   if (next == selectedIndex_) return;
   SoundLibrary::PlayOptionCue();
   SelectEntry(next);

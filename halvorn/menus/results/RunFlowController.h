@@ -99,6 +99,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void EvenLight(float speed);
   void TellOfHaste() const;
   void WatchHaste();
+  void WatchHurry();
   void FollowHaste();
   float RidingTime() const;  ///< that passes in this frame
   void ReleasePlayer();
@@ -114,10 +115,11 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   int leftIndex_ = -1;   ///< what he had marked when he left the board; -1 before
   bool leaves_ = false;  ///< he has asked for the way back
   Ref<RewardItemView> selectedNode_;
-  float inputGate_ = 0;     ///< unscaled time from which the next choice counts
-  float hurryEnd_ = 0;      ///< the same, of a press that isn't one of many
-  float haste_ = 0;         ///< seconds for which he has held the key that makes it quicker
-  bool ridesFast_ = false;  ///< he has pressed it once, which is enough for him
+  float inputGate_ = 0;       ///< unscaled time from which the next choice counts
+  float hurryEnd_ = 0;        ///< the same, of a press that isn't one of many
+  bool isOneOfMany_ = false;  ///< his last press
+  float haste_ = 0;           ///< seconds for which he has held the key that makes it quicker
+  bool ridesFast_ = false;    ///< he has pressed it once, which is enough for him
 
   float pace_ = 1;  ///< of the ride, times its own
   Vector3 speed_;   ///< metres a second at its own pace

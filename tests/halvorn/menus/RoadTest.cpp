@@ -117,6 +117,12 @@ class Road : public testing::Test, protected KeyPlayer {
     for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
   }
 
+  /// Until he sees a way.
+  void CallLift() {
+    Hold(KeyCode::F, 0.1f);
+    for (int i = 0; i < 300 && !RunFlowController::Instance()->IsBrowsing(); ++i) world.Step();
+    world.Run(0.6f);
+  }
   void ChooseLevel() {
     Until(
         "the level is chosen", 20, [] { return bool(RunMapManager::Instance()->selectedChoice); },
@@ -171,17 +177,18 @@ TEST_F(Road, TakesNoWayForWhoClicksOnAndOn) {
   EXPECT_NE(taken(), -1);
 }
 
+TEST_F(Road, TakesAWayOfWhoeverHasCalledTheLiftAtOnce) {
+  CallLift();
+  Hold(KeyCode::Return, 0.1f);
+  EXPECT_NE(SaveManager::Run().CurrentFloorChoice()->selectedIndex, -1);
+}
+
 TEST_F(Road, TakesAWayThatHeComesBackToAtOnce) {
-  const auto waitForWays = [&] {
-    Hold(KeyCode::F, 0.1f);
-    for (int i = 0; i < 300 && !RunFlowController::Instance()->IsBrowsing(); ++i) world.Step();
-    world.Run(0.6f);
-  };
-  waitForWays();
+  CallLift();
   Hold(KeyCode::Escape, 0.1f);
   Until("he is back", 5,
         [] { return EventDrivenActivator::Instance()->GetComponent<AimProbe>()->IsActive(); });
-  waitForWays();
+  CallLift();
   Hold(KeyCode::Return, 0.1f);
   EXPECT_NE(SaveManager::Run().CurrentFloorChoice()->selectedIndex, -1);
 }
