@@ -540,8 +540,10 @@ void Projectile::Fly(float seconds) {
   }
 }
 
-/// It follows where he looks.
 void Projectile::LateUpdate() {
+  // Who crosses his sights would be past them if his shot began to fly a frame later.
+  if (flight_.age == 0 && owner_ && owner_->isPlayerBody) Update();
+  // It follows where he looks.
   if (weapon_ && weapon_->homeOnAimPoint && owner_ && owner_->isPlayerBody)
     CrosshairOverlay::crosshairColor = Color::Red;
   constexpr float kHop = 0.1f;  // seconds that a machine's tread may throw it up

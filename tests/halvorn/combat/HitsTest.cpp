@@ -189,4 +189,17 @@ TEST_F(Hits, EndAtAShieldThatHolds) {
 }
 
 }  // namespace
+/// A frame later, who crosses his sights may be past them.
+TEST_F(Hits, ReachWhoIsInHisSightsAsHeFires) {
+  Take("weapons/finch");
+  const auto target = Target({0, 1.7f, 3});
+  Aim(target->transform->Position());
+  InputEvents::SetAction("Fire1");
+  for (int frame = 0; frame < 20 && !Object::FindObjectOfType<Projectile>(); ++frame)
+    world.Step(0.05f);
+  target->transform->SetPosition({5, 1.7f, 3});
+  world.Run(0.5f);
+  EXPECT_LT(target->health, target->maxHealth);
+}
+
 }  // namespace halvorn
