@@ -422,8 +422,16 @@ void Projectile::UpdateSpeed(float seconds) {
           : LaunchSpeed();
 }
 
+void Projectile::RipenOn(Ref<Transform> hand, Vector3 muzzle) {
+  transform->SetParent(hand);
+  flight_.start = hand->InverseTransformPoint(transform->Position());
+  transform->SetPosition(muzzle);
+}
+
 /// Whoever has carried it may have run up to a wall, and his hand reaches through.
 void Projectile::LeaveHand() {
+  if (const auto hand = transform->Parent())
+    transform->SetPosition(hand->TransformPoint(flight_.start));
   transform->SetParent({});
   flight_.rampSpeed += SpeedOfOwner();
   BeginRide();

@@ -70,6 +70,8 @@ class Projectile : public Behaviour, public PoolHooks {
   void Setup(Ref<WeaponItem> weapon, Ref<WeaponController> controller);
   void Launch();
   void SetSpeedOverride(float speed) { flight_.speedOverride = speed; }  ///< -1 for none
+  /// It swells at the muzzle of that hand. Where it is now it leaves from.
+  void RipenOn(Ref<Transform> hand, Vector3 muzzle);
   /// Nothing below that root is in its way.
   void PassThrough(Ref<Transform> root);
   /// It is one of the few that its weapon may have in the air.
@@ -143,6 +145,7 @@ class Projectile : public Behaviour, public PoolHooks {
     float rampSpeed = 0;  ///< that it begins with
     float rampTime = 0;
     bool rampStarted = false;
+    Vector3 start;  ///< as the hand sees it on which it ripens
     Vector3 spiralAxis, spinAxis;
     bool spins = false;
 

@@ -433,7 +433,9 @@ Ref<GameObject> WeaponController::SpawnShot(WeaponItem& weapon, Vector3 start,
     projectile->Launch();
     if (!keepOwnerCollisions) projectile->PassThrough(root);
     // In the hand itself, as its weapon may be changed meanwhile.
-    if (weapon.Ripens()) shot->transform->SetParent(ownFirePoint_ ? ownFirePoint_ : firePoint);
+    if (weapon.Ripens())
+      projectile->RipenOn(ownFirePoint_ ? ownFirePoint_ : firePoint,
+                          (muzzlePoint ? muzzlePoint : firePoint)->Position());
   } else if (const auto beam = shot->GetComponent<BeamWeaponEffect>()) {
     if (weapon.continuousBeam) heldBeam_ = shot;
     beam->Begin(this);

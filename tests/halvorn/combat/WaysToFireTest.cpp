@@ -416,6 +416,15 @@ TEST_F(WayToFire, LeavesHisHandAheadOfWhoRuns) {
   EXPECT_GT(nearest, 0.6f);
 }
 
+/// It swelled in his eye, and he saw nothing of it.
+TEST_F(WayToFire, RipensOnTheWeaponAlsoBeforeAWall) {
+  Take("weapons/heron");
+  Box({0, 2, 2}, {10, 4, 1});
+  Fire(0.1f);
+  const auto shot = Object::FindObjectsOfType<Projectile>().at(0)->transform;
+  EXPECT_GT(shot->Position().z - player->cameraRig->transform->Position().z, 0.6f);
+}
+
 TEST_F(WayToFire, CarriesNoShotThroughAWall) {
   Box({0, 2, 4}, {10, 4, 0.3f});
   Take("weapons/heron");
