@@ -79,6 +79,7 @@ void MovingPlatform::FixedUpdate() {
 void MovingPlatform::GoTo(int index) {
   if (pathMode != MovingPlatformPathMode::Target || Time::time < nextMoveTime_) return;
   targetIndex_ = WrapIndex(index);
+  if (targetIndex_ != currentIndex_) return_.Cancel();
   if (direction != MovingPlatformDirection::Direct)
     direction = currentIndex_ >= index ? MovingPlatformDirection::Backward
                                        : MovingPlatformDirection::Forward;

@@ -337,6 +337,21 @@ TEST_F(Player, IsSeenToStandOnALiftThatRises) {
   EXPECT_LT(off, 0.03f);
 }
 
+TEST_F(Player, IsTakenWhereAPlatformIsSentThoughItWasToReturn) {
+  const auto lift = Platform({20, 0.25f, 2});
+  lift->returnDelay = 2;
+  const auto sendTo = [&](int stop, float seconds) {
+    lift->GoTo(stop);
+    world.Run(seconds);
+    return lift->transform->Position().z;
+  };
+  world.Step();
+  EXPECT_NEAR(sendTo(1, 4.5f), 12, 0.1f);
+  lift->moveSpeed = 0.5f;
+  EXPECT_NEAR(sendTo(0, 0.7f), 2, 0.1f) << "called down before it went by itself,";
+  EXPECT_NEAR(sendTo(1, 1.5f), 12, 0.1f) << "and up again";
+}
+
 TEST_F(Player, TurnsWithThePathOfAPlatform) {
   auto platform = Platform({0, 0.25f, 2});
   platform->pathObject->transform->GetChild(1)->SetEulerAngles({0, 90, 0});
