@@ -291,13 +291,15 @@ void RunFlowController::Release() {
   SetState(State::Finish);
 }
 
-/// He may read on for a while; whoever walks has read enough, and would only come too near.
+/// He may read on for a while; whoever reaches for something or walks has read enough, and would
+/// only come too near.
 void RunFlowController::Finish() {
   constexpr float kStep = 0.3f;  // metres
   const Vector3 stand = RunResultsPresenter::Instance()->standPoint->Position();
   const bool hasLeft =
       Vector3::Distance(PlayerCharacter::Instance()->transform->Position(), stand) > kStep;
-  if (timer_ > finishWait || hasLeft) EndSequence();
+  const bool reaches = CanTakeInput() && InputManager::GetButtonDown(InputActionId::Interact);
+  if (timer_ > finishWait || hasLeft || reaches) EndSequence();
 }
 
 void RunFlowController::EndSequence() {

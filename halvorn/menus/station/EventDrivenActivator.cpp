@@ -53,6 +53,7 @@ void EventDrivenActivator::Update() {
     findsWay_ = finds;  // new players have nothing to choose
     std::swap(probe_->promptTerm, otherPrompt_);
   }
+  WatchHaste();
   if (!isAllowed && probe_->enabled()) probe_->ClearHighlight();
   probe_->SetEnabled(isAllowed);
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = !isAllowed;
@@ -63,6 +64,14 @@ void EventDrivenActivator::Update() {
   sequenceStartTime_ = 0;
   RunFlowController::Instance()->StartSequence();
   if (std::exchange(leaves_, false)) RunFlowController::Instance()->TurnBack();
+}
+
+/// Whoever knows the way presses as soon as he has arrived, while the board still goes down.
+void EventDrivenActivator::WatchHaste() {
+  constexpr float kEarly = 0.7f;  // seconds
+  if (!probe_->enabled() && !IsCalling() && InputManager::GetButtonDown(InputActionId::Interact))
+    pressedAt_ = Time::time;
+  if (probe_->IsActive() && Time::time < std::exchange(pressedAt_, -kEarly) + kEarly) Use();
 }
 
 bool EventDrivenActivator::IsCalling() const {

@@ -27,6 +27,7 @@ class EventDrivenActivator : public SingletonBehaviour<EventDrivenActivator> {
  private:
   void OnKeySeen(const std::string& key);
   bool IsAllowed() const;
+  void WatchHaste();
 
   Ref<AimProbe> probe_;
   bool findsWay_ = false;  ///< the lift goes where it likes
@@ -35,6 +36,7 @@ class EventDrivenActivator : public SingletonBehaviour<EventDrivenActivator> {
   bool permitted_ = false;       ///< the introduction has come so far
   bool leaves_ = false;          ///< he has thought better of it meanwhile
   float sequenceStartTime_ = 0;  ///< game time; 0 for none
+  float pressedAt_ = -1;         ///< game time
 
   TYPE(EventDrivenActivator, SingletonBehaviour<EventDrivenActivator>)
 };

@@ -186,8 +186,9 @@ TEST_F(Road, TakesAWayOfWhoeverHasCalledTheLiftAtOnce) {
 TEST_F(Road, TakesAWayThatHeComesBackToAtOnce) {
   CallLift();
   Hold(KeyCode::Escape, 0.1f);
-  Until("he is back", 5,
-        [] { return EventDrivenActivator::Instance()->GetComponent<AimProbe>()->IsActive(); });
+  for (int i = 0; i < 300 && IsRiding(); ++i) world.Step();
+  world.Run(0.15f);
+  EXPECT_TRUE(RunResultsPresenter::Instance()->IsSeen()) << "the board still goes down";
   CallLift();
   Hold(KeyCode::Return, 0.1f);
   EXPECT_NE(SaveManager::Run().CurrentFloorChoice()->selectedIndex, -1);
