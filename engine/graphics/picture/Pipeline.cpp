@@ -425,6 +425,7 @@ void Pipeline::RenderPictures() {
   ListCameras(*all);
   const std::size_t count = all->size();
   // Each with the first camera of its picture: itself, unless it draws over what another one began.
+  // None for a picture that the next one hides.
   Scratch<std::vector<std::size_t>> first;
   for (std::size_t i = 0; i < count; ++i) {
     const Camera& camera = *(*all)[i];
@@ -438,6 +439,11 @@ void Pipeline::RenderPictures() {
         continue;
       (*first)[i] = other;
       break;
+    }
+    for (std::size_t other = 0; !isOver && other < i; ++other) {
+      const Camera& under = *(*all)[other];
+      if (under.targetTexture == camera.targetTexture && under.rect == camera.rect)
+        (*first)[other] = count;
     }
   }
   for (std::size_t i = 0; i < count; ++i) {

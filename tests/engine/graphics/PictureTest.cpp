@@ -176,6 +176,9 @@ TEST_F(Pictures, LampsAddUpWhereTheyOverlap) {
   EXPECT_GT(std::min({middle.r, middle.g, middle.b}), 100);
 }
 
+static int timesDrawn = 0;
+static void CountDrawn(Ref<Camera>) { ++timesDrawn; }
+
 TEST_F(Pictures, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   const Ref<Camera> first = AddCamera();
   AddSun({0, 0, 0});
@@ -200,6 +203,12 @@ TEST_F(Pictures, CamerasDrawWhatTheirMaskNamesOverEachOther) {
   EXPECT_GT(Draw(32, 32).r, 200);
   EXPECT_GT(At(32, 32, map).g, 200);
   EXPECT_GT(At(2, 2, map).b, 200);
+
+  second->targetTexture = nullptr;  // hides the whole first picture, which nobody draws then
+  Camera::onPreCull->Add(Bind<&CountDrawn>());
+  timesDrawn = 0;
+  EXPECT_GT(Draw(32, 32).g, 200);
+  EXPECT_EQ(timesDrawn, 1);
 }
 
 TEST_F(Pictures, KeepsSeeThroughThingsInOrder) {
