@@ -14,6 +14,8 @@ namespace halvorn {
 DESCRIBE(CameraQualityApplier, CALLS(Apply))
 
 void CameraQualityApplier::Start() {
+  for (const Ref<ImageEffectBase>& effect : GetComponents<ImageEffectBase>())
+    if (effect->enabled()) soft_.push_back(effect);
   GameOptions::OptionsApplied.AddListener(Bind<&CameraQualityApplier::Apply>(this),
                                           {.alwaysActive = true});
   Apply();
@@ -27,6 +29,7 @@ void CameraQualityApplier::Apply() {
   }
   if (const auto effects = GetComponent<PostProcessLayer>())
     effects->SetEnabled(level > 1 && !CheatCommands::postProcessingOff);
+  for (ImageEffectBase& effect : Alive(soft_)) effect.SetEnabled(level > 0);
   if (const auto film = GetComponent<MultiModeFilterEffect>()) {
     const GameOptions& options = SaveManager::Options();
     const int chosen = options.Has("film") ? options.Get("film") : 0;  // 0 for none

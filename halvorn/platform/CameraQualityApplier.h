@@ -1,9 +1,13 @@
 #pragma once
 
+#include <vector>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
 namespace halvorn {
+
+class ImageEffectBase;
 
 /// Keeps what its camera draws beyond the plain picture within what the player's quality level
 /// allows.
@@ -15,6 +19,8 @@ class CameraQualityApplier : public Behaviour {
   void Start() override;
 
  private:
+  std::vector<Ref<ImageEffectBase>> soft_;  ///< that it was built with
+
   TYPE(CameraQualityApplier, Behaviour)
 };
 

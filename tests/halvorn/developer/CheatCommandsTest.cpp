@@ -16,6 +16,7 @@
 #include "halvorn/hud/HideWhenUiHidden.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
+#include "halvorn/lighting/film/SunShaftEffect.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/GameOptions.h"
@@ -214,6 +215,7 @@ TEST(CameraQualityApplier, KeepsToTheLevelAndTheSwitches) {
   const auto camera = world.Create<Camera>();
   const auto light = camera->gameObject->AddComponent<VolumetricLightCamera>();
   const auto effects = camera->gameObject->AddComponent<PostProcessLayer>();
+  const auto shafts = camera->gameObject->AddComponent<SunShaftEffect>();
   camera->gameObject->AddComponent<CameraQualityApplier>();
   world.Step();
   struct Case {
@@ -225,6 +227,7 @@ TEST(CameraQualityApplier, KeepsToTheLevelAndTheSwitches) {
     QualitySettings::SetQualityLevel(it.level);
     GameOptions::OptionsApplied.Raise();
     EXPECT_EQ(light->enabled(), it.light) << it.level;
+    EXPECT_EQ(shafts->enabled(), it.light) << it.level;
     EXPECT_EQ(effects->enabled(), it.effects) << it.level;
     EXPECT_EQ(light->resolutionMode, it.resolution) << it.level;
   }
