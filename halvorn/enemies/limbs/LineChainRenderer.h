@@ -25,7 +25,7 @@ class LineChainRenderer : public Behaviour {
   bool flipLast = true;       ///< the last one looks on; otherwise somebody else turns it
   bool stretchLinks = false;  ///< each reaches to the next one as it did at first
 
-  Ref<Transform> LastLink() const { return links.back(); }
+  Ref<Transform> LastLink() const { return links.empty() ? nullptr : links.back(); }
 
   /// Each frame, too; whoever moves them in steps turns them there, or they would jerk.
   void OrientLinks();

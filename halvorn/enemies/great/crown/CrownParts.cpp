@@ -152,10 +152,10 @@ constexpr Mode kModes[] = {{&SlerpSteeringEnemy::BeginAttackRun, &SlerpSteeringE
 void SteeringCommand::SwitchOn() {
   if (kind == Kind::Run) owner->SetAttackRuns(Random::Range(minRuns, maxRuns));
   if (kind == Kind::Sway) owner->swayCentre = value;
-  (owner.Get()->*kModes[static_cast<int>(kind)].begin)();
+  ((*owner).*kModes[static_cast<int>(kind)].begin)();
 }
 
-void SteeringCommand::SwitchOff() { (owner.Get()->*kModes[static_cast<int>(kind)].end)(); }
+void SteeringCommand::SwitchOff() { ((*owner).*kModes[static_cast<int>(kind)].end)(); }
 
 // ---- Its turret's ray --------------------------------------------------------------------------
 

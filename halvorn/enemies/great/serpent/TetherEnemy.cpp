@@ -426,7 +426,8 @@ void TetherEnemy::EnterPhaseTwo() {
   SetOpen(true);
   partsStopped_ = false;
   activeStages_ = engagedStages = phaseTwoStages;
-  if (!phaseTwoStages.empty()) queuedPart = phaseTwoStages[0].entries[0].part;
+  if (!phaseTwoStages.empty() && !phaseTwoStages[0].entries.empty())
+    queuedPart = phaseTwoStages[0].entries[0].part;
   UpdatePartActivation();
 }
 

@@ -11,7 +11,8 @@
 
 namespace halvorn {
 
-DESCRIBE(PosedLimb, FIELDS(owner, solver, solverChain, bones, poseTransforms))
+DESCRIBE(PosedLimb, FIELDS(owner, solver, solverChain, bones, poseTransforms),
+         MUST_HAVE(solver, solverChain, bones))
 
 void PosedLimb::Start() {
   savedLocalPosition_ = transform->LocalPosition();
@@ -34,6 +35,7 @@ void PosedLimb::RestorePose() {
 }
 
 void PosedLimb::Step() {
+  if (bones.empty()) return;
   constexpr float kPause = 1.5f;  // seconds from one snap to the next
   SteppingLeg& foot = solver->leg;
   foot.holdTarget = bones.back()->Position().y > owner->Arena()->limbHeightRef->Position().y;
