@@ -447,7 +447,7 @@ TEST_F(ThrownWeapon, PecksOnUntilItIsFetched) {
   EXPECT_LT(before, 30);
   world.Run(2);
   EXPECT_LT(victim->health, before - 3);
-  EXPECT_LT(hand->ammo, 5.5f);
+  EXPECT_LT(hand->ammo, 6);
   player->motor->SetPosition({0, 0.1f, 6.8f});
   world.Run(0.1f);
   EXPECT_EQ(hand->ammo, 6);
@@ -467,7 +467,7 @@ TEST_F(ThrownWeapon, MayBeFetchedFromWhereItsVictimFell) {
   const auto left = Object::FindObjectsOfType<ReturnPickup>();
   ASSERT_EQ(left.size(), 1u);
   EXPECT_LT(left[0]->transform->Position().y, 0.3f);
-  EXPECT_LT(hand->ammo, 5.5f);
+  EXPECT_LT(hand->ammo, 6);
   hand->SetAmmo(9);  // he has found other ones
   player->motor->SetPosition({0, 0.1f, 7});
   world.Run(0.1f);
@@ -541,7 +541,7 @@ TEST_F(ThrownWeapon, PecksAlsoWhoeverStandsRightBeforeHim) {
   Fire(0.02f);
   world.Run(1.8f);
   EXPECT_LE(victim->health, 30 - 2 - 2 * 1.2f + 0.01f);
-  EXPECT_LT(hand->ammo, 5.5f);
+  EXPECT_LT(hand->ammo, 6);
   world.Run(0.5f);
   EXPECT_EQ(hand->ammo, 6) << "and comes home by itself";
 }
