@@ -502,7 +502,8 @@ void FirstPersonMotor::RestIfHeldUp(float fell) {
   const bool isHeldUp = (!grounded_ || slidingFast_) && due > 0 && fell < due / 2;
   heldUpFor_ = isHeldUp ? heldUpFor_ + 1 : 0;
   if (heldUpFor_ <= kSettled) return;
-  lastGroundedTime_ = Time::time;  // he can jump off it
+  lastGroundedTime_ = Time::time;  // he can jump off it, and once more in the air
+  if (heldUpFor_ == kSettled + 1) Hub()->FallImpact.Send(0);
   RestartFall();
   if (grounded_) RestartSlide();
 }

@@ -792,7 +792,9 @@ TEST_F(Player, JumpsAgainFromAWreck) {
   world.Run(1);
   for (int jump = 0; jump < 3; ++jump) {
     Hold("Jump", 0.1f);
-    EXPECT_GT(Highest(1.5f), 2) << jump;
+    world.Run(0.3f);
+    Hold("Jump", 0.1f);
+    EXPECT_GT(Highest(2), 3) << jump;
   }
 }
 
