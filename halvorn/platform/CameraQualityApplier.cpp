@@ -11,7 +11,7 @@
 
 namespace halvorn {
 
-DESCRIBE(CameraQualityApplier, CALLS(Apply))
+DESCRIBE(CameraQualityApplier, FIELDS(keepsVolumes), CALLS(Apply))
 
 void CameraQualityApplier::Start() {
   for (const Ref<ImageEffectBase>& effect : GetComponents<ImageEffectBase>())
@@ -28,7 +28,7 @@ void CameraQualityApplier::Apply() {
     if (level > 0) light->resolutionMode = level == 1 ? 2 : 1;
   }
   if (const auto effects = GetComponent<PostProcessLayer>())
-    effects->SetEnabled(level > 1 && !CheatCommands::postProcessingOff);
+    effects->SetEnabled((level > 1 || keepsVolumes) && !CheatCommands::postProcessingOff);
   for (ImageEffectBase& effect : Alive(soft_)) effect.SetEnabled(level > 0);
   if (const auto film = GetComponent<MultiModeFilterEffect>()) {
     const GameOptions& options = SaveManager::Options();

@@ -13,6 +13,8 @@ class ImageEffectBase;
 /// allows.
 class CameraQualityApplier : public Behaviour {
  public:
+  bool keepsVolumes = false;  ///< they tell something, as the veil over the map does
+
   void Apply();
 
  protected:

@@ -216,7 +216,7 @@ TEST(CameraQualityApplier, KeepsToTheLevelAndTheSwitches) {
   const auto light = camera->gameObject->AddComponent<VolumetricLightCamera>();
   const auto effects = camera->gameObject->AddComponent<PostProcessLayer>();
   const auto shafts = camera->gameObject->AddComponent<SunShaftEffect>();
-  camera->gameObject->AddComponent<CameraQualityApplier>();
+  const auto applier = camera->gameObject->AddComponent<CameraQualityApplier>();
   world.Step();
   struct Case {
     int level;
@@ -231,6 +231,12 @@ TEST(CameraQualityApplier, KeepsToTheLevelAndTheSwitches) {
     EXPECT_EQ(effects->enabled(), it.effects) << it.level;
     EXPECT_EQ(light->resolutionMode, it.resolution) << it.level;
   }
+  QualitySettings::SetQualityLevel(0);
+  applier->keepsVolumes = true;
+  GameOptions::OptionsApplied.Raise();
+  EXPECT_TRUE(effects->enabled());
+  QualitySettings::SetQualityLevel(2);
+  GameOptions::OptionsApplied.Raise();
   CheatCommands::SetPostProcessingOff(true);
   EXPECT_TRUE(light->enabled());
   EXPECT_FALSE(effects->enabled());
