@@ -220,8 +220,9 @@ void SpringBoneChain::UpdateChain(float dt) {
   CarryAlong();
   if (dt > 0) carriedAhead_ += objectMove_;
   if (const int steps = DueSteps(dt)) {
-    // Each takes back its share: all of it at once would whip the chain about on slow screens.
-    objectMove_ = std::exchange(carriedAhead_, {}) / static_cast<float>(steps);
+    // Each takes back the way of its own time alone: more of it at once would whip the chain about.
+    objectMove_ = carriedAhead_ / (static_cast<float>(steps) + timeAccumulator_ * updateRate);
+    carriedAhead_ -= objectMove_ * static_cast<float>(steps);
     for (int i = 0; i < steps; ++i) {
       for (SpringBonePoint& point : points_) point.before = point.position;
       IntegratePoints();
@@ -251,7 +252,7 @@ int SpringBoneChain::DueSteps(float dt) {
   if (updateRate <= 0) return 1;
   timeAccumulator_ += dt;
   const int due = static_cast<int>(timeAccumulator_ * updateRate);
-  timeAccumulator_ = due < kMost ? timeAccumulator_ - due / updateRate : 0;
+  timeAccumulator_ = due <= kMost ? timeAccumulator_ - due / updateRate : 0;
   return std::min(due, kMost);
 }
 

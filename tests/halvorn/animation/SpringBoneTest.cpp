@@ -150,7 +150,7 @@ TEST(SpringBoneChain, TrailsSteadilyBehindABody) {
     pushed->SetVelocity({5, 0, 0});
     world.Run(3);
     const auto lag = [&] {
-      world.Step();
+      world.Step(1 / 77.f);  // no whole number of which is a step of the chain
       return SmoothMotion::SeenPlace(*tail.bones[0]).x - SmoothMotion::SeenPlace(*tail.bones[4]).x;
     };
     const float first = lag();
