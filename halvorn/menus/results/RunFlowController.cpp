@@ -321,6 +321,14 @@ bool RunFlowController::HasChosen() const {
          column->selectedIndex < static_cast<int>(column->entries.size());
 }
 
+/// From one way to another.
+static int ReadStep() {
+  float step = InputManager::GetButtonDown(InputActionId::NavigateRight) -
+               InputManager::GetButtonDown(InputActionId::NavigateLeft);
+  if (step == 0) step = -Input::mouseScrollDelta();
+  return step == 0 ? 0 : step > 0 ? -1 : 1;  // the first is on the right
+}
+
 void RunFlowController::Browse() {
   PlayerCharacter::Instance()->SetViewLocked(true);
   if (HasChosen()) {
@@ -328,9 +336,9 @@ void RunFlowController::Browse() {
     return;
   }
   leaves_ |= CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back);
-  if (timer_ <= browseDelay) return;
+  if (timer_ <= browseDelay) return StepAhead();
   if (selectedIndex_ < 0) {
-    SelectEntry(leftIndex_ < 0 ? 1 : leftIndex_);
+    SelectEntry(firstIndex_);
   } else if (!selectedNode_) {
     SelectEntry(selectedIndex_);  // the map was drawn anew
   }
@@ -341,23 +349,29 @@ void RunFlowController::Browse() {
   }
   if (Time::unscaledTime <= inputGate_) return;
   if (!CanTakeInput()) return;
-  float step = InputManager::GetButtonDown(InputActionId::NavigateRight) -
-               InputManager::GetButtonDown(InputActionId::NavigateLeft);
-  if (step == 0) step = -Input::mouseScrollDelta();
-  if (step != 0) Navigate(step > 0 ? -1 : 1);  // the first is on the right
+  if (const int step = ReadStep(); step != 0) Navigate(step);
   if (InputManager::GetButtonDown(InputActionId::GoOn) && !isOneOfMany_) Choose();
 }
 
 void RunFlowController::LeaveBoard() {
-  if (selectedIndex_ >= 0) leftIndex_ = selectedIndex_;
+  if (selectedIndex_ >= 0) firstIndex_ = selectedIndex_;
   RunResultsPresenter::MovePlayerToStandPoint();  // the lift has just taken its last step
   EndSequence();
   InputManager::BlockInputFor(0.1f);  // the press is used up
 }
 
-void RunFlowController::Navigate(int step) {
+int RunFlowController::Beside(int index, int step) {
   const int last = static_cast<int>(RunMapManager::Instance()->CurrentColumnNodes().size()) - 1;
-  const int next = std::clamp(selectedIndex_ + step, 0, std::max(last, 0));
+  return std::clamp(index + step, 0, std::max(last, 0));
+}
+
+void RunFlowController::StepAhead() {
+  const int step = ReadStep();
+  if (step != 0 && CanTakeInput()) firstIndex_ = Beside(firstIndex_, step);
+}
+
+void RunFlowController::Navigate(int step) {
+  const int next = Beside(selectedIndex_, step);
   hurryEnd_ = 0;  // he has seen it
   if (next == selectedIndex_) return;
   SoundLibrary::PlayOptionCue();
@@ -396,7 +410,7 @@ void RunFlowController::Choose() {
   selectedNode_->PlayShow();
   EndAdvice();
   Run().CurrentFloorChoice()->selectedIndex = selectedIndex_;
-  leftIndex_ = -1;
+  firstIndex_ = kMiddle;
   RunMapManager::Instance()->DrawVisitedPath();
   timer_ = 0;
   PlayEntrySequence();

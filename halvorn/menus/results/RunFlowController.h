@@ -56,6 +56,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void ShowNextPage();
   void StartSequence();                ///< the way to the board
   void TurnBack() { leaves_ = true; }  ///< as soon as he is there
+  void StepAhead();                    ///< among ways that he doesn't see yet
   bool IsActive() const { return state_ != State::Idle; }
   /// Whether it waits for his choice.
   bool IsBrowsing() const { return state_ == State::Browse && !HasChosen(); }
@@ -89,6 +90,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   // Choosing.
   bool HasChosen() const;
   void SelectEntry(int index);
+  static int Beside(int index, int step);
   void Navigate(int step);
   void Choose();
   void LeaveBoard();
@@ -111,9 +113,10 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   State state_ = State::Idle;
   float timer_ = 0;  ///< in this state
   bool entryPlayed_ = false;
+  static constexpr int kMiddle = 1;
   int selectedIndex_ = -1;
-  int leftIndex_ = -1;   ///< what he had marked when he left the board; -1 before
-  bool leaves_ = false;  ///< he has asked for the way back
+  int firstIndex_ = kMiddle;  ///< marked as the ways come, or when he left them
+  bool leaves_ = false;       ///< he has asked for the way back
   Ref<RewardItemView> selectedNode_;
   float inputGate_ = 0;       ///< unscaled time from which the next choice counts
   float hurryEnd_ = 0;        ///< the same, of a press that isn't one of many

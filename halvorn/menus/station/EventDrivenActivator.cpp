@@ -60,6 +60,7 @@ void EventDrivenActivator::Update() {
   if (!IsCalling()) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
   leaves_ |= InputManager::GetButtonDown(InputActionId::Back);
+  RunFlowController::Instance()->StepAhead();
   if (Time::time <= sequenceStartTime_) return;
   sequenceStartTime_ = 0;
   RunFlowController::Instance()->StartSequence();

@@ -178,9 +178,11 @@ TEST_F(Road, TakesNoWayForWhoClicksOnAndOn) {
 }
 
 TEST_F(Road, TakesAWayOfWhoeverHasCalledTheLiftAtOnce) {
+  Hold(KeyCode::F, 0.1f);
+  Hold(KeyCode::A, 0.1f);
   CallLift();
   Hold(KeyCode::Return, 0.1f);
-  EXPECT_NE(SaveManager::Run().CurrentFloorChoice()->selectedIndex, -1);
+  EXPECT_EQ(SaveManager::Run().CurrentFloorChoice()->selectedIndex, 2) << "on the left";
 }
 
 TEST_F(Road, TakesAWayThatHeComesBackToAtOnce) {
