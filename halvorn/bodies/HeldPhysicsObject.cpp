@@ -20,6 +20,7 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -326,10 +327,11 @@ void HeldPhysicsObject::Throw(float speed) {
   if (speed == 0) Restore();  // only dropped
 }
 
-/// Not when he is gone or dead, or holds another weapon.
+/// Not when he is gone or dead, or holds another weapon. Nor when the level is over: then he throws
+/// nothing any more, and it would come along into the lift.
 bool HeldPhysicsObject::IsHolderAble() const {
   const auto player = PlayerCharacter::Instance();
-  return holder_ && holder_->HeldWeapon() == weapon_ &&
+  return holder_ && holder_->HeldWeapon() == weapon_ && !LevelManager::IsLevelOver() &&
          !(player && player->body == holder_->ownerBody && player->IsDead());
 }
 

@@ -328,6 +328,16 @@ TEST_F(Pelican, LetsGoOfWhatItHoldsWhenHeDies) {
   EXPECT_FALSE(held->IsHeld());
 }
 
+TEST_F(Pelican, LetsGoOfWhatItHoldsWhenTheLevelIsOver) {
+  Take("weapons/pelican");
+  const auto held = Seize(*Crate({0, 0.6f, 12}));
+  world.Run(1);
+  ASSERT_TRUE(held->IsHeld());
+  level->levelCleared = true;
+  world.Run(0.1f);
+  EXPECT_FALSE(held->IsHeld());
+}
+
 TEST_F(Pelican, KeepsWhatItHoldsWhenTheHallFallsAsleepThatItIsFrom) {
   Take("weapons/pelican");
   const auto hall = world.Create("Hall");
