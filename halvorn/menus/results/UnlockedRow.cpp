@@ -134,10 +134,12 @@ std::string UnlockedRow::DescribeOffer() {
   const int price = isKit ? kit->valueA : thing->unlockPrice;
   const std::string name = isKit ? kit->DisplayName() : thing->DisplayName();
   if (price == coins + 1) return Format(Localizer::Translate("One more coin buys: {0}"), name);
-  return price <= coins
-             ? Format(Localizer::Translate("At the base: {0}, for {1} of your {2} coins"), name,
-                      price, coins)
-             : Format(Localizer::Translate("{0} more coins buy: {1}"), price - coins, name);
+  if (price > coins)
+    return Format(Localizer::Translate("{0} more coins buy: {1}"), price - coins, name);
+  // The counter has none: they wait where he takes his seat.
+  const auto offer = isKit ? "Among the kits: {0}, for {1} of your {2} coins"
+                           : "At the base: {0}, for {1} of your {2} coins";
+  return Format(Localizer::Translate(offer), name, price, coins);
 }
 
 }  // namespace halvorn

@@ -228,7 +228,7 @@ TEST(Shop, LeavesAKitToSaveForWhenAllThingsAreHis) {
       << "he is another one";
   base.Profile().currentRun.runOver = true;
   row->Show();
-  EXPECT_EQ(row->offerText->text, "At the base: Fencer, for 100 of your 100 coins");
+  EXPECT_EQ(row->offerText->text, "Among the kits: Fencer, for 100 of your 100 coins");
   base.Profile().discoveredNames.push_back("Fencer");
   row->Show();
   EXPECT_THAT(row->offerText->text, testing::HasSubstr("you can take along"));
