@@ -34,7 +34,9 @@ void Do(Frame::Stage stage) {
 void RunFixedSteps() {
   const float time = Time::time, delta = Time::deltaTime;
   Time::inFixedStep = true;
-  while (Time::fixedDeltaTime > 0 && fixedTime + Time::fixedDeltaTime <= gameTime + 1e-9) {
+  // Whatever stops the time stops it at once, also between two steps of a frame.
+  while (Time::timeScale > 0 && Time::fixedDeltaTime > 0 &&
+         fixedTime + Time::fixedDeltaTime <= gameTime + 1e-9) {
     fixedTime += Time::fixedDeltaTime;
     Time::time = static_cast<float>(fixedTime);
     Time::deltaTime = Time::fixedDeltaTime;

@@ -1,7 +1,6 @@
 #include "halvorn/player/Flight.h"
 
 #include <algorithm>
-#include <cmath>
 #include <utility>
 
 #include "engine/base/Time.h"
@@ -209,7 +208,7 @@ void Flight::Push(float force, Vector2 direction) {
   Vector3 push = way * std::max(force / Time::timeScale, Vector3::Dot(before, way));
   // Also if he turns the dash aside now.
   if (hasJustStood || IsNow(jumpTime_) || IsThrown()) push.y = std::max(push.y, before.y);
-  if (std::isfinite(push.SqrMagnitude())) player_.hub->MotorThrottle.Set(push);
+  player_.hub->MotorThrottle.Set(push);
 }
 
 void Flight::NoteLift(float seconds) { liftTime_ = Time::unscaledTime + seconds; }

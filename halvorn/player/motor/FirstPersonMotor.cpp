@@ -663,7 +663,8 @@ Vector3 FirstPersonMotor::OnGet_MotorThrottle() {
 }
 
 void FirstPersonMotor::OnSet_MotorThrottle(Vector3 throttle) {
-  FollowTimeScale();  // it holds for the present one
+  if (!std::isfinite(throttle.SqrMagnitude())) return;  // pushed while time stands
+  FollowTimeScale();                                    // it holds for the present one
   throttle_ = throttle;
 }
 

@@ -36,7 +36,7 @@ void FirstPersonMotor::FollowTimeScale() {
 
 void FirstPersonMotor::Kick(Vector3 push) {
   FollowTimeScale();
-  throttle_ += push / Time::timeScale;
+  OnSet_MotorThrottle(throttle_ + push / Time::timeScale);
   kick_ = std::max(0.f, push.y);
   kickTime_ = Time::unscaledTime;
 }

@@ -1,7 +1,10 @@
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 #include "engine/World.h"
 #include "engine/base/Log.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Scene.h"
 
@@ -152,6 +155,19 @@ TEST_F(Life, ComponentsMayDoAnythingInsideAMessage) {
     world.Step(0);
     Take();
   }
+}
+
+TEST_F(Life, NoStepIsTakenWhileTimeStands) {
+  const auto a = Make("a", "FixedUpdate", [](Scribe&) { Time::timeScale = 0; });
+  a->gameObject->SetActive(true);
+  const auto countSteps = [&] {
+    world.Step(0.06f);
+    return std::ranges::count(Take(), "a.FixedUpdate");
+  };
+  EXPECT_EQ(countSteps(), 1);
+  EXPECT_EQ(countSteps(), 0);
+  Time::timeScale = 1;
+  EXPECT_EQ(countSteps(), 5);
 }
 
 TEST_F(Life, ATreeDiesAsAWhole) {
