@@ -16,7 +16,6 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Gui.h"
-#include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/menus/options/VolumeOption.h"
 #include "halvorn/menus/pages/MenuPage.h"
@@ -103,7 +102,6 @@ bool SceneLoader::Fade(float duration, bool covering) {
 
 void SceneLoader::Cover() {
   phase_ = Phase::Loading;
-  FirstEncounterTracker::SetSilence(this, true);
   if (const auto pause = PauseController::Instance()) {
     pause->ClearPausers();
     InputManager::UpdateCursorLock(true);
@@ -118,7 +116,6 @@ void SceneLoader::Uncover() {
   fadeGroup->gameObject->SetActive(false);
   canvas->gameObject->SetActive(false);
   if (const auto pause = PauseController::Instance()) pause->Apply();
-  FirstEncounterTracker::SetSilence(this, false);
   if (std::exchange(hasNext_, false)) BeginLoad(std::move(next_));
 }
 

@@ -7,6 +7,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
@@ -22,8 +23,10 @@ void FirstEncounterTracker::SetSilence(Ref<Behaviour> wanting, bool silent) {
   if (silent) tracker->wantSilence_.push_back(wanting);
 }
 
-/// Who wanted it may have died without taking that back.
+/// Who wanted it may have died without taking that back. A curtain falls before one scene and lifts
+/// before the next, which has a tracker of its own.
 bool FirstEncounterTracker::IsSilent() const {
+  if (const auto loader = SceneLoader::Instance(); loader && loader->IsCurtainDown()) return true;
   return std::ranges::any_of(wantSilence_, [](const auto& wanting) { return bool(wanting); });
 }
 

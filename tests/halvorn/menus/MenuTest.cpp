@@ -26,6 +26,8 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/hud/captions/CaptionSequence.h"
+#include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/lighting/film/MultiModeFilterEffect.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
@@ -189,6 +191,16 @@ TEST_F(Menu, KeysChooseNothingBehindTheCurtain) {
   EXPECT_EQ(Selected(), "Play");
   Press(KeyCode::S);
   EXPECT_NE(Selected(), "Play");
+}
+
+TEST_F(Menu, NothingIsToldBehindTheCurtain) {
+  SceneLoader::Instance()->LoadScene("great/walker", true);
+  for (int i = 0; i < 500 && SceneLoader::Instance()->isLoading; ++i) world.Step();
+  const auto panel = OverlayCaptionPanel::Instance();
+  ASSERT_TRUE(panel->sequence) << "how to beat it";
+  EXPECT_EQ(panel->lineText->text, "");
+  world.Run(1);
+  EXPECT_NE(panel->lineText->text, "");
 }
 
 TEST_F(Menu, TakesNoPressFromBeforeItIsSeen) {
