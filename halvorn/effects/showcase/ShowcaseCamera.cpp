@@ -56,7 +56,7 @@ void ShowcaseCameraOrbit::Start() {
   lastMouse_ = Input::mousePosition();
   SelectEnvironment(environmentIndex);
   SelectGroup(groupMode);
-  SetHighQuality(highQuality);
+  SetHighQuality(highQuality && qualityBefore_ > 0);  // a weak computer isn't asked for more
 }
 
 void ShowcaseCameraOrbit::OnDestroy() {

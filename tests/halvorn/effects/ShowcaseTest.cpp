@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
+#include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
@@ -133,6 +134,14 @@ TEST(EffectShowcase, BeginsSmallThingsAnewAndLeavesNoneOfThemBehind) {
   orbit->SelectEnvironment(0);
   world.Run(0.1f);
   EXPECT_EQ(roots.size(), before);
+}
+
+TEST(EffectShowcase, AsksNoMoreOfAWeakComputer) {
+  World world;
+  QualitySettings::SetQualityLevel(0);
+  SceneManager::LoadSceneNow("effects");
+  world.Step();
+  EXPECT_EQ(QualitySettings::GetQualityLevel(), 0);
 }
 
 TEST(Newcomers, AreKnownAlsoWhereSomethingStoodThatIsGone) {
