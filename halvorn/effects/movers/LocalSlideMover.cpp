@@ -50,7 +50,7 @@ void LocalSlideMover::BeginCycle() {
   cycle_ = true;
 }
 
-void LocalSlideMover::Update() {
+void LocalSlideMover::FixedUpdate() {
   if (!running_) return;
   elapsed_ += Time::deltaTime;
   if (waiting_) {

@@ -5,7 +5,8 @@
 
 namespace halvorn {
 
-/// Slides its part up and down between two heights, once or for ever.
+/// Slides its part up and down between two heights, once or for ever. It does so in fixed steps, as
+/// whoever stands on it, so what is seen of it needs a SmoothMotion.
 class LocalSlideMover : public Behaviour {
  public:
   float heightA = 0, heightB = 0;  ///< metres, local
@@ -21,7 +22,7 @@ class LocalSlideMover : public Behaviour {
   bool IsRunning() const { return running_; }
 
  protected:
-  void Update() override;
+  void FixedUpdate() override;
 
  private:
   void Slide(float from, float to);

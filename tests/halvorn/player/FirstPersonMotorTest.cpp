@@ -10,6 +10,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/core/router/NamedHandlerRegistry.h"
+#include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/motor/MovingPlatform.h"
@@ -686,6 +687,27 @@ TEST_F(Player, SwingsAlongWithAPendulum) {
     EXPECT_LT(Vector3::Distance(way, last), 0.005f) << frame;
   }
   EXPECT_GT(swung, 1);
+}
+
+/// The same happened on the walls round a hot plate.
+TEST_F(Player, RisesEvenlyWithAWall) {
+  const auto wall = world.Spawn("great/kettle/wall")->GetComponent<LocalSlideMover>();
+  wall->transform->SetParent(world.Create("Hall", {0, 28, 0})->transform, false);
+  wall->Reverse();
+  world.Run(1);
+  player->motor->SetPosition({19, 0.2f, 0});
+  world.Run(1);
+  wall->BeginMove();
+  world.Run(0.2f);
+  float eye = player->cameraRig->transform->Position().y, last = 0;
+  for (int frame = 0; frame < 24; ++frame) {
+    world.Step();
+    const float now = player->cameraRig->transform->Position().y;
+    const float way = now - std::exchange(eye, now);
+    if (frame > 0) EXPECT_NEAR(way, last, 0.005f) << frame;
+    last = way;
+  }
+  EXPECT_GT(last, 0.05f);
 }
 
 /// Such as a Thorn's lightning.
