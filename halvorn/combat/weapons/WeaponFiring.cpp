@@ -307,9 +307,11 @@ constexpr float kPointBlank = 2;  // metres from the eye; a hand would shoot pas
 static RaycastHit AimedAt(const Transform& eye) {
   constexpr float kFar = 1000;  // metres
   RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), kFar, kAimedLayers);
-  if (!hit) hit.normal = -eye.Forward();
-  hit.distance = hit ? Mathf::Max(kPointBlank, hit.distance) : kFar;
-  hit.point = eye.Position() + eye.Forward() * hit.distance;
+  if (!hit) {
+    hit.normal = -eye.Forward();
+    hit.distance = kFar;
+  }
+  hit.point = eye.Position() + eye.Forward() * Mathf::Max(kPointBlank, hit.distance);
   return hit;
 }
 
@@ -365,13 +367,15 @@ WeaponController::AimLine WeaponController::Aim() const {
   const Vector3 arm = start - eye.Position(), target = aimed.point, way = target - start;
   constexpr float kBefore = 0.3f, kFlattest = 0.01f;  // metres
   // It touches a floor that it grazes long before it is there; but not a wall right beside him.
-  constexpr float kGrazed = 0.2f;  // of its way
+  constexpr float kGrazed = 0.2f;  // of its way to what he sees
   const float slope = Mathf::Max(kFlattest, -Vector3::Dot(way.Normalized(), aimed.normal));
-  const float length = way.Magnitude();
+  const float length = way.Magnitude() - Mathf::Max(0.f, kPointBlank - aimed.distance);
   const float clear = length - kBefore - Mathf::Min(kThin / slope, length * kGrazed);
+  // A blade is wide enough to meet what is right before him, and would spin through his eye.
+  const bool isThrown = HeldWeapon() && HeldWeapon()->grapple;
   // Whatever stands that near would never be hit; and an edge beside the muzzle, past which he
   // looks, is not in his way.
-  if (aimed.distance <= kPointBlank ||
+  if ((aimed.distance <= kPointBlank && !isThrown) ||
       Physics::CheckSphere(start, RadiusOfShot(HeldWeapon()), kAimedLayers) ||
       Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kAimedLayers) ||
       (clear > 0 && Physics::SphereCast(start, kThin, way, clear, kAimedLayers)))

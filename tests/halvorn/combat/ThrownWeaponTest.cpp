@@ -54,6 +54,16 @@ TEST_F(ThrownWeapon, CutsOnItsWayHomeUpToTheHand) {
   }
 }
 
+/// Its wings filled the picture when somebody stood right before him.
+TEST_F(ThrownWeapon, LeavesTheHandAndNotTheEye) {
+  Take("weapons/swallow");
+  const Vector3 eye = player->cameraRig->transform->Position();
+  Target(eye + Vector3::Forward * 2);
+  world.Run(0.5f);
+  const auto [start, aim] = player->GetEquipSlot(0)->Aim();
+  EXPECT_GT(start.z, eye.z + 0.6f);
+}
+
 /// Also while he falls, at any frame rate.
 TEST_F(ThrownWeapon, GlidesHomeAndIsAsLargeThereAsInTheHand) {
   const auto hand = Take("weapons/swallow");
