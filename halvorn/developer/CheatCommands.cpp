@@ -14,6 +14,7 @@
 #include "engine/ui/Gui.h"
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/HudRootHolder.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -31,6 +32,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/ItemRoster.h"
@@ -201,7 +203,10 @@ void CheatCommands::SetRunCounter(int value) {
 void CheatCommands::ClearRunLink() { Run().definitionId.clear(); }
 
 void CheatCommands::SetZeroGravityMode(bool on) {
-  PlayerCharacter::Instance()->SetRigState(on ? PlayerState::kFloating : PlayerState::kDefault);
+  PlayerCharacter& player = *PlayerCharacter::Instance();
+  player.SetRigState(on ? PlayerState::kFloating : PlayerState::kDefault);
+  const auto tool = player.toolHolder ? player.toolHolder->HeldTool() : nullptr;
+  if (!on && tool && player.runMode) tool->ApplyToPlayer();  // it may have a state of its own
   zeroGravity = on;
   SharedHelpers::LogBool("Floating", on);
 }

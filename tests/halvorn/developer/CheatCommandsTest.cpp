@@ -8,6 +8,7 @@
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/picture/PostProcess.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/services/CommandLine.h"
 #include "engine/services/Console.h"
@@ -21,6 +22,8 @@
 #include "halvorn/platform/CameraQualityApplier.h"
 #include "halvorn/platform/GameOptions.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/player/PlayerStates.h"
+#include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "tests/halvorn/Arena.h"
@@ -95,6 +98,7 @@ TEST_F(Spawning, LooksAtThePlayerFromBehind) {
 }
 
 TEST_F(Spawning, FloatsWithoutGravity) {
+  player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Kite"));
   player->motor->SetPosition({0, 5, 0});
   RunCommand("SetZeroGravityMode on");
   world.Run(1);
@@ -105,6 +109,7 @@ TEST_F(Spawning, FloatsWithoutGravity) {
   RunCommand("SetZeroGravityMode off");
   world.Run(3);
   EXPECT_NEAR(Position().y, 0, 0.1f);
+  EXPECT_TRUE(player->motor->IsProfileActive(PlayerState::kAloft)) << "his kite carries him again";
 }
 
 TEST(CheatCommands, KeepTheHudHiddenInTheNextScene) {
