@@ -322,8 +322,8 @@ TEST_F(Hud, CountsWhatHeHasFoundTwice) {
     EXPECT_EQ(hud->gadgetPanel->valueText->text, shown);
   }
   WeaponController& hand = *player->GetEquipSlot(0);
-  hand.Equip(Resources::Load<WeaponItem>("weapons/goldfinch"), 70);
-  EXPECT_EQ(hand.GetAmmoText(), "× 70") << "not of 40";
+  hand.Equip(Resources::Load<WeaponItem>("weapons/goldfinch"), 120);
+  EXPECT_EQ(hand.GetAmmoText(), "× 120") << "not of 80";
 }
 
 TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
