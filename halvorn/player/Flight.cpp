@@ -128,7 +128,8 @@ void Flight::ReadJump() {
   if (!isAloft) ranDry_ = false;
   if (isHeld && !player_.hoverEngaged && (isFree || player_.energy > kLeast) && MayRise()) {
     player_.hoverEngaged = true;
-    player_.hub->Jump.Deactivate(0);  // or its force would lift him, too
+    player_.motor->gravityOff = true;  // from the next step on, or he would fall for a frame more
+    player_.hub->Jump.Deactivate(0);   // or its force would lift him, too
     if (!isFree) player_.energy -= kLight;
   }
   // Or he would hop on with an empty tank, and never fill it. Just before he lands he means a jump.

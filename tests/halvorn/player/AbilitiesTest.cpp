@@ -357,6 +357,17 @@ TEST_F(Abilities, HoversUntilItsEnergyIsSpent) {
   EXPECT_NEAR(player->energy, player->maxEnergy, 1);
 }
 
+TEST_F(Abilities, CatchHimInTheNextFrame) {
+  SetMode(1);
+  player->motor->SetPosition({0, 40, 0});
+  world.Run(1.5f);
+  InputEvents::SetAction("Jump");
+  world.Step(0.05f);
+  const float height = Position().y;
+  world.Step(0.05f);
+  EXPECT_GE(Position().y, height);
+}
+
 TEST_F(Abilities, HoversNoMoreOnWhatItGainsInTheAir) {
   world.Create<SoundEventManager>();
   SetMode(1);
