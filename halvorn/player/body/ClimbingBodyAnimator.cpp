@@ -26,9 +26,7 @@ void ClimbingBodyAnimator::WidenYawLimit() {
   maxBodyViewYaw = climbYawLimit;
 }
 
-bool ClimbingBodyAnimator::IsAtWall() const {
-  return jumpAbility_ && (jumpAbility_->Hanging() || jumpAbility_->Climbing());
-}
+bool ClimbingBodyAnimator::IsAtWall() const { return jumpAbility_ && jumpAbility_->HasHold(); }
 
 void ClimbingBodyAnimator::PerFrame() {
   ViewPresentationController::PerFrame();
@@ -80,7 +78,7 @@ void ClimbingBodyAnimator::PlaceWhileClimbing() {
 void ClimbingBodyAnimator::UpdateAnimatorParameters() {
   ViewPresentationController::UpdateAnimatorParameters();
   if (!jumpAbility_) return;
-  animator_->SetBool("Climbing", jumpAbility_->Climbing());
+  animator_->SetBool("Climbing", IsAtWall());
   animator_->SetBool("Hanging", jumpAbility_->Hanging());
   animator_->SetFloat("LedgeHeight", jumpAbility_->LedgeHeight());
 }

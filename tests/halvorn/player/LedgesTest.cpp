@@ -15,6 +15,7 @@
 #include "halvorn/player/body/ClimbingBodyAnimator.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
@@ -66,6 +67,29 @@ TEST_F(Ledges, DontJerkHisBack) {
   }
   EXPECT_TRUE(hung);
   EXPECT_LT(worst, 15);
+}
+
+/// Who lets go turns round to see where he lands.
+TEST_F(Ledges, DontThrowHisEyeAsideAsHeLandsBelow) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1);
+  Hold("Descend", 0.05f);
+  player->cameraRig->SnapRotation({60, 180});
+  world.Run(0.2f);
+  ASSERT_FALSE(player->motor->Grounded());
+  const auto aside = [&] {
+    return SpatialMath::Flatten(player->cameraRig->transform->Position() -
+                                player->motor->SmoothPosition());
+  };
+  float worst = 0;
+  for (int frame = 0; frame < 60; ++frame) {
+    const Vector3 before = aside();
+    world.Step();
+    worst = std::max(worst, Vector3::Distance(before, aside()));
+  }
+  EXPECT_TRUE(player->motor->Grounded());
+  EXPECT_LT(worst, 0.05f);
 }
 
 TEST_F(Ledges, LeaveHimHisGadget) {
