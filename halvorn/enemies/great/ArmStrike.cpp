@@ -52,12 +52,14 @@ void ArmStrike::SetCoiled(bool on) {
 
 void ArmStrike::OnEnable() {
   if (hum) hum->mute = false;
+  if (height) height->SetEnabled(true);
   Enter(State::Above, restTime / ActorTuning::Pace());
 }
 
 /// A stun leaves it where it is, and harmless.
 void ArmStrike::FallStill() {
   if (hum) hum->mute = true;
+  if (height) height->SetEnabled(false);  // or the arm would leap after it
   if (sting) sting->SetEnabled(false);
   if (spark) spark->SetActive(false);
   SetGlowing(false);
@@ -111,7 +113,7 @@ void ArmStrike::FixedUpdate() {
   if (distance < farthest) coilsUntil_ = 0;
   SetCoiled(Time::time > coilsAt_ && Time::time < coilsUntil_);
   if (state_ == State::Above) {
-    if (!LevelAlertManager::IsPlayerSafe())  // else the arm hangs still, and would leap then
+    if (!LevelAlertManager::IsPlayerSafe())
       reach_ = Mathf::MoveTowards(reach_, Mathf::Clamp(distance, nearest, farthest) - kBlade,
                                   kStretch * Time::fixedDeltaTime);
     arm->ReachFor(reach_);

@@ -40,11 +40,7 @@ void BezierArm::FixedUpdate() {
   const float wayBack = std::max(retractTime, Time::fixedDeltaTime);
   const float before = std::exchange(
       retracted_, Mathf::MoveTowards(retracted_, draws ? wayBack : 0, Time::fixedDeltaTime));
-  if (LevelAlertManager::IsPlayerSafe()) {
-    if (retracted_ == before) return;  // it hangs where it was
-  } else {
-    TurnHead();
-  }
+  if (!LevelAlertManager::IsPlayerSafe()) TurnHead();
   Bend();
   if (chainMode)
     LayLinks();

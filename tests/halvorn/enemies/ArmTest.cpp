@@ -140,6 +140,33 @@ TEST_F(Lash, HurtsNobodyWhileItIsStunned) {
   EXPECT_FALSE(IsHurt());
 }
 
+/// It was led on while it hung still, and leapt there afterwards.
+TEST_F(Lash, GoesOnFromWhereItHungStill) {
+  const Transform& end = *lash->arm->links.back();
+  float longest = 0;  // metres in a frame
+  const auto watch = [&](float seconds) {
+    Vector3 before = end.Position();
+    Until(
+        [&] {
+          const Vector3 now = end.Position();
+          longest = std::max(longest, Vector3::Distance(std::exchange(before, now), now));
+          return false;
+        },
+        seconds);
+  };
+  Until([&] { return lash->IsDown(); });
+  world.Run(0.05f);
+  lash->GetComponent<StunnableBody>()->StunFor(0.5f);
+  watch(1);
+  Until([&] { return lash->IsDown(); });
+  world.Run(0.5f);
+  player->SetActiveState(true);
+  watch(4);
+  player->SetActiveState(false);
+  watch(1);
+  EXPECT_LT(longest, 1);
+}
+
 TEST_F(Lash, ShinesOnlyToWarn) {
   const auto shines = [&] {
     world.Run(0.1f);
