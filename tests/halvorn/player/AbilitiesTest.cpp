@@ -1,4 +1,5 @@
 #include "engine/audio/SoundEngine.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -358,7 +359,7 @@ TEST_F(Abilities, HoversUntilItsEnergyIsSpent) {
 }
 
 TEST_F(Abilities, CatchHimInTheNextFrame) {
-  SetMode(1);
+  player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Jets"));
   player->motor->SetPosition({0, 40, 0});
   world.Run(1.5f);
   InputEvents::SetAction("Jump");
