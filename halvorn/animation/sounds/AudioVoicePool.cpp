@@ -76,7 +76,8 @@ void PooledVoice::Rest() {
 
 void AudioVoicePool::Awake() {
   if (!*defaultPool) *defaultPool = this;
-  for (int i = 0; i < voiceCount; ++i) {
+  constexpr int kMost = 1000;  // nobody could tell more apart
+  for (int i = 0; i < std::min(voiceCount, kMost); ++i) {
     const Ref<GameObject> object = GameObject::Create(Text("Voice ", i), transform);
     const Ref<PooledVoice> voice = object->AddComponent<PooledVoice>();
     voice->pool = this;

@@ -10,8 +10,8 @@
 namespace halvorn {
 
 void LayoutGenerator::ApplyParameters(const LayoutParameters& parameters) {
-  splitRounds = parameters.splitRounds;
   constexpr int kSmallest = 2, kLargest = 30;  // squares: a room, and what is soon drawn
+  splitRounds = std::min(parameters.splitRounds, kLargest);  // nothing is left to cut after that
   width = std::clamp(parameters.width, kSmallest, kLargest);
   height = std::clamp(parameters.height, kSmallest, kLargest);
   minCells = parameters.minCells;
