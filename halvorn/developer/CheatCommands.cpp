@@ -270,6 +270,8 @@ void CheatCommands::EnterLevelAtNearestNode() {
   const auto station = PlayerDockStation::Instance();
   if (!level->gameplayActive && station) station->Enter(false);
   if (!level->timeRunning) PlayerCharacter::LevelStarted.Raise();
+  // In the introduction the map comes with the lift.
+  if (const auto board = RunResultsPresenter::Instance()) board->PlaceForMode();
   const auto node = FindNearestNode();
   if (!node) return Log::Error("There is no node");
   player.transform->SetParent({});  // the base carries whoever sits in it

@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardDefinition.h"
@@ -80,6 +81,8 @@ TEST(LevelCommands, EndTheFirstLevelOnceItIsPlayed) {
   LevelCommands::AbortLevel();
   world.Run(15);
   EXPECT_TRUE(RunEndSequence::Instance()->IsActive()) << "no lesson holds it up";
+  EXPECT_LT(RunResultsPresenter::Instance()->boardRoot->LocalPosition().y, 3)
+      << "or he sees no way on the map";
 }
 
 }  // namespace
