@@ -232,10 +232,16 @@ void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
 
 bool OffscreenIndicatorEntry::Fade(bool shown) {
   constexpr float kTime = 0.2f, kLinger = 0.8f;  // seconds
-  if (shown) neededTime_ = Time::time;
-  // No pillar hides a great machine for long, and its mark would lie on the eye that it opens.
+  constexpr float kAimed = 0.15f;                // of the picture, from its middle
+  if (shown) {
+    neededTime_ = Time::time;
+    ledHim_ = isAtRim_;
+  }
+  // A mark that stays would lie on the eye that he aims at, once he has turned to it. No pillar
+  // hides a great machine for long either.
+  const bool isFound = ledHim_ && Vector2::Distance(spot_, {0.5f, 0.5f}) < kAimed;
   const bool isGreat = target->body && target->body->kind == BodyKind::GreatMachine;
-  shown |= !isGreat && presence_ > 0 && Time::time < neededTime_ + kLinger;
+  shown |= !isFound && !isGreat && presence_ > 0 && Time::time < neededTime_ + kLinger;
   presence_ = Mathf::MoveTowards(presence_, shown ? 1 : 0, Time::deltaTime / kTime);
   return presence_ > 0;
 }

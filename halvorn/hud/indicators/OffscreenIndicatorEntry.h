@@ -111,6 +111,7 @@ class OffscreenIndicatorEntry : public Tracked {
   float presence_ = 0;                ///< 0 to 1
   Vector2 aside_;                     ///< canvas units that the mark stands off its place
   bool isAtRim_ = false;              ///< of the picture
+  bool ledHim_ = false;               ///< it was there when it was needed last
   float rim_ = 0;                     ///< degrees, where it belongs there
   float spread_ = 0;                  ///< degrees that it stands off that for others
   Vector2 spot_;                      ///< of the picture, where its target was seen last

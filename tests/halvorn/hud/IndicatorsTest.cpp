@@ -84,6 +84,14 @@ TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
   EXPECT_GE(shown[0].Magnitude(), marks->crosshairRadius - 1);
 }
 
+TEST_F(Marks, LeaveTheEyeOfWhatHeHasTurnedTo) {
+  const auto behind = Put({0, 1.7f, -30});
+  ASSERT_EQ(Shown().size(), 1u);
+  Aim({0, 1.7f, -30});
+  world.Run(0.3f);
+  EXPECT_FALSE(behind->entry->IsSeen());
+}
+
 TEST_F(Marks, RunRoundTheRimWhenTheirTargetPassesBehindHim) {
   const auto behind = Put({-4, 1.7f, -50});
   ASSERT_EQ(Shown().size(), 1u);
