@@ -179,6 +179,14 @@ void FirstPersonCameraRig::LookAtAndHold(Ref<GameObject> target, float duration,
   StartCoroutine(LookAtRoutine(target, duration, delay, true));
 }
 
+/// No further round than he can turn himself, or his view would leap back as he does.
+void FirstPersonCameraRig::TurnTo(Quaternion view) {
+  const Vector3 angles = view.EulerAngles();
+  const bool isFree = yawLimit.y - yawLimit.x >= 360;
+  const float yaw = yaw_ + Mathf::DeltaAngle(yaw_, angles.y);
+  SnapRotation({angles.x, isFree ? angles.y : std::clamp(yaw, yawLimit.x, yawLimit.y)});
+}
+
 Routine FirstPersonCameraRig::LookAtRoutine(Ref<GameObject> target, float duration, float delay,
                                             bool hold) {
   lookingAt_ = true;
@@ -201,12 +209,10 @@ Routine FirstPersonCameraRig::LookAtRoutine(Ref<GameObject> target, float durati
       co_return;
     }
     const float way = Mathf::SmoothStep(0, 1, elapsed / duration);
-    const Vector3 angles = Quaternion::Slerp(start, end, way).EulerAngles();
-    SnapRotation({angles.x, angles.y});
+    TurnTo(Quaternion::Slerp(start, end, way));
     co_await NextFrame();
   }
-  const Vector3 angles = end.EulerAngles();
-  SnapRotation({angles.x, angles.y});
+  TurnTo(end);
   if (!hold) lookingAt_ = false;
 }
 

@@ -152,6 +152,7 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   void UpdateThirdPerson();
   Vector3 AimPoint();
   bool ShakesAllowed();
+  void TurnTo(Quaternion view);
   Routine LookAtRoutine(Ref<GameObject> target, float duration, float delay, bool hold);
 
   // What the hub asks.

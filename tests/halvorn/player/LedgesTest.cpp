@@ -92,6 +92,22 @@ TEST_F(Ledges, DontThrowHisEyeAsideAsHeLandsBelow) {
   EXPECT_LT(worst, 0.05f);
 }
 
+/// A great machine that wakes behind him turns his view.
+TEST_F(Ledges, LetNothingTurnHimFurtherRoundThanHeCan) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(1);
+  player->cameraRig->SnapRotation({0, 40});
+  world.Step();
+  player->cameraRig->LookAt(world.Create("Machine", {-7, 5, -20}), 0.8f, 0);
+  world.Run(1);
+  const float yaw = player->cameraRig->Yaw();
+  EXPECT_GT(yaw, 45);
+  InputEvents::MoveMouse({3, 0});
+  world.Run(0.1f);
+  EXPECT_NEAR(player->cameraRig->Yaw(), yaw, 5);
+}
+
 TEST_F(Ledges, LeaveHimHisGadget) {
   WeaponController& slot = *player->slotContainer;
   slot.EquipSecondary(Resources::Load<StatModifierDefinition>("gadgets/flea"));
