@@ -704,7 +704,9 @@ TEST_F(Player, RisesEvenlyWithAWall) {
     world.Step();
     const float now = player->cameraRig->transform->Position().y;
     const float way = now - std::exchange(eye, now);
-    if (frame > 0) EXPECT_NEAR(way, last, 0.005f) << frame;
+    if (frame > 0) {
+      EXPECT_NEAR(way, last, 0.005f) << frame;
+    }
     last = way;
   }
   EXPECT_GT(last, 0.05f);
