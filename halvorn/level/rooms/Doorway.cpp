@@ -81,7 +81,10 @@ bool Doorway::IsBlocked() const {
   if (IsServed()) return true;
   // One way outside is enough, three for a large room.
   const std::size_t enough = room->moduleVolume.IsHuge() ? 3 : 1;
-  if (room->doors.size() >= enough) return true;
+  return room->doors.size() >= enough || HasRoomAhead();
+}
+
+bool Doorway::HasRoomAhead() const {
   const Vector3 ahead = transform->Position() + transform->Forward() * 3;
   constexpr float kHalfWidth = 4.3f;
   for (Room& other : Alive(LevelManager::Instance()->levelRooms))

@@ -25,6 +25,7 @@ class Doorway : public Behaviour {
   void PlaceDoorOrWall();
   /// Puts a piece of wall in place of its door.
   void WallOff();
+  bool HasRoomAhead() const;  ///< another one than its own, at least before a part of it
 
  private:
   void WallUp();

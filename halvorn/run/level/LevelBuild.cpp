@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -70,14 +71,14 @@ void PlaceFixedItems(LevelManager& level) {
   }
 }
 
-/// The outermost way on towards the south.
+/// The outermost way on towards the south, if possible one that no other room stands before.
 Ref<Doorway> FindStartDoorway(const LevelManager& level) {
   Ref<Doorway> start;
-  for (Doorway& doorway : Alive(level.levelDoorways)) {
-    const bool isFurther =
-        !start || doorway.transform->Position().z < start->transform->Position().z;
-    if (!doorway.connected && isFurther) start = &doorway;
-  }
+  const auto rank = [](const Doorway& doorway) {
+    return std::pair(doorway.HasRoomAhead(), doorway.transform->Position().z);
+  };
+  for (Doorway& doorway : Alive(level.levelDoorways))
+    if (!doorway.connected && (!start || rank(doorway) < rank(*start))) start = &doorway;
   return start;
 }
 

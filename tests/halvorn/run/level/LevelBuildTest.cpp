@@ -102,6 +102,8 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
     EXPECT_TRUE(way.deviceType == InteractableDevice::Type::WayOut && !way.IsSpent())
         << "seed " << seed;
   }
+  const BuiltLevel built(85522, 6, "levels/crown");
+  EXPECT_FALSE(built.level->startDoorway->HasRoomAhead()) << "its wall would hide half of it";
 }
 
 /// Whoever has never played is shown whom to fight, and not from behind. If this fails since halls
