@@ -49,7 +49,9 @@ Vector3 ShowcaseCameraOrbit::Damp(Vector3 from, Vector3 to, float sharpness, flo
 
 void ShowcaseCameraOrbit::Start() {
   startPosition_ = targetPosition_ = cameraTransform->LocalPosition();
-  startAngles_ = targetAngles_ = angles_ = pivot->LocalEulerAngles();
+  startAngles_ = pivot->LocalEulerAngles();
+  startAngles_.x = Mathf::DeltaAngle(0, startAngles_.x);  // it may look up from below
+  targetAngles_ = angles_ = startAngles_;
   qualityBefore_ = QualitySettings::GetQualityLevel();
   if (groupA) groupA->Initialise();
   if (groupB) groupB->Initialise();

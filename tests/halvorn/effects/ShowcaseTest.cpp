@@ -136,6 +136,17 @@ TEST(EffectShowcase, BeginsSmallThingsAnewAndLeavesNoneOfThemBehind) {
   EXPECT_EQ(roots.size(), before);
 }
 
+TEST(EffectShowcase, MayBeSeenFromBelow) {
+  World world;
+  const auto orbit = world.Create<ShowcaseCameraOrbit>();
+  orbit->pivot = world.Create()->transform;
+  orbit->cameraTransform = world.Create()->transform;
+  const Quaternion up = Quaternion::Euler({orbit->pitchLimits.x, 0, 0});
+  orbit->pivot->SetRotation(up);
+  world.Run(0.5f);
+  EXPECT_LT(Quaternion::Angle(orbit->pivot->Rotation(), up), 1);
+}
+
 TEST(EffectShowcase, AsksNoMoreOfAWeakComputer) {
   World world;
   QualitySettings::SetQualityLevel(0);
