@@ -405,6 +405,13 @@ void SoundEngine::StopAll(Ref<GameObject> on) {
   std::erase_if(engineState->delayed, [on](const Delayed& it) { return it.on == on; });
 }
 
+void SoundEngine::StopAllBut(std::string_view events) {
+  for (Emission& it : engineState->emissions)
+    if (!Matches(it.event, events)) End(it, 0);
+  std::erase_if(engineState->delayed,
+                [&](const Delayed& it) { return !Matches(it.event, events); });
+}
+
 void SoundEngine::StopWarnings(Ref<GameObject> on) {
   for (Emission& it : engineState->emissions)
     if (it.on == on && it.warns) End(it, kLostFade);

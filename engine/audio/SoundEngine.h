@@ -35,6 +35,8 @@ class SoundEngine {
 
   /// Ends all sounds on an object.
   static void StopAll(Ref<GameObject> on);
+  /// Ends all sounds at once, also those still to come, except of such events: "Music_*".
+  static void StopAllBut(std::string_view events);
   /// Ends its warnings: what they tell of doesn't come.
   static void StopWarnings(Ref<GameObject> on);
   /// Forgets an object: its loops and warnings end, and what else it has started plays to its end

@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/FirstSights.h"
@@ -106,7 +107,11 @@ void SceneLoader::Cover() {
     pause->ClearPausers();
     InputManager::UpdateCursorLock(true);
   }
-  if (!request_.sceneName.empty()) SceneManager::LoadSceneNow(kSceneBetween);
+  if (!request_.sceneName.empty()) {
+    SceneManager::LoadSceneNow(kSceneBetween);
+    // A machine's roar or an alarm lasts longer than the curtain.
+    SoundEngine::StopAllBut("Music_*");
+  }
   StartCoroutine(LoadRoutine());
 }
 

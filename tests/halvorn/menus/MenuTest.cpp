@@ -874,6 +874,17 @@ TEST_F(Menu, LeadsToAGreatMachineAndBackWhenItHasFallen) {
   EXPECT_EQ(Selected(), "Extras");
 }
 
+TEST_F(Menu, HearsNothingOfTheFightThatHeHasLeft) {
+  const auto isHeard = [] { return SoundEngine::IsPlaying("Serpent_Announced"); };
+  SceneLoader::Instance()->LoadScene("great/serpent", false);
+  WaitForScene();
+  ASSERT_TRUE(isHeard());
+  MainMenuController::ReturnToMainMenu();
+  WaitForScene();
+  EXPECT_FALSE(isHeard());
+  EXPECT_TRUE(SoundEngine::IsPlaying("Music_Menu"));
+}
+
 struct Testers : Menu, testing::WithParamInterface<bool> {};
 
 TEST_P(Testers, AreAskedWhatTheyThink) {
