@@ -77,12 +77,12 @@ Ref<LoadingTask> LoadingTaskQueue::Enqueue(std::unique_ptr<LoadingTask> task) {
   if (queue->currentTask_) {
     queue->currentTask_->followUps_.push_back(std::move(task));
   } else {
-    if (queue->tasks_.empty()) {
+    queue->tasks_.push_back(std::move(task));
+    if (queue->tasks_.size() == 1) {
       queue->skipNextUpdate_ = true;
       Time::timeScale = 0;
       QueueStarted.Raise();
     }
-    queue->tasks_.push_back(std::move(task));
   }
   if (*verbose) Log::Info(Text(added->ToString(), " is added"));
   return added;

@@ -25,6 +25,10 @@ struct Loader : Tracked {
   std::string Status() { return status; }
   std::string FailToSay() { throw std::runtime_error("speechless"); }
   void OnFinished() { notes += '.'; }
+  void OnStarted() {
+    notes += '(';
+    if (notes.size() < 5) Queue::AddCallback(Bind<&Loader::C>(this));
+  }
 
   std::string notes, status;
   bool busy = true;
@@ -49,6 +53,13 @@ TEST_F(LoadingTaskQueueTest, RunsWhatACallbackAddsNext) {
   EXPECT_EQ(Time::timeScale, 1);
   EXPECT_FALSE(Queue::IsLoading());
   EXPECT_FALSE(Queue::HasTasks());
+}
+
+TEST_F(LoadingTaskQueueTest, BeginsOnceForWhoAddsATaskAsItBegins) {
+  Queue::QueueStarted.AddListener(Bind<&Loader::OnStarted>(&loader));
+  Queue::AddCallback(Bind<&Loader::B>(&loader));
+  world.Run(0.1f);
+  EXPECT_EQ(loader.notes, "(bc");
 }
 
 TEST_F(LoadingTaskQueueTest, DoesInstantTasksInOneFrame) {
