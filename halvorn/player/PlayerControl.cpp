@@ -204,10 +204,11 @@ void PlayerCharacter::SetThrottleLift(float force) {
 }
 
 void PlayerCharacter::ThrowUp() {
-  constexpr float kRises = 0.13f;  // seconds in which he does most of it
+  if (Time::timeScale == 0) return;
+  constexpr float kRises = 0.13f;  // game seconds in which he does most of it
   motor->ApplyLaunchBoost();
   jumpAbility->Land();
-  flight_.NoteLift(kRises);
+  flight_.NoteLift(kRises / Time::timeScale);
 }
 
 }  // namespace halvorn

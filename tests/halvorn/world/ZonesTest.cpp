@@ -16,6 +16,7 @@
 #include "halvorn/world/zones/LaunchPad.h"
 #include "halvorn/world/zones/PushEffects.h"
 #include "halvorn/world/zones/SafetyNet.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -115,14 +116,16 @@ TEST_F(Zones, DoNothingForWhomOnlyABladeReachesThem) {
 
 TEST_F(Zones, ThrowWhoeverJumpsOrDashesWithThemAsHigh) {
   world.Spawn("devices/spring", {0, 0, 20});
-  for (const char* press : {"Jump", "Dash"}) {
+  const std::pair<const char*, float> cases[] = {{"Jump", 1}, {"Dash", 1}, {"Dash", 0.3f}};
+  for (const auto& [press, pace] : cases) {
+    TimeScaleUtility::SetTimeScale(pace);
     player->motor->SetPosition({0, 1.1f, 20});
-    world.Run(0.15f);
+    world.Run(0.15f / pace);
     ASSERT_GT(player->motor->Velocity().y, 10) << "he is on his way";
     Hold(press, 0.1f);
     EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1) << "for when he is up there";
-    EXPECT_NEAR(Highest(1), 6, 0.6f) << press;
-    world.Run(1);
+    EXPECT_NEAR(Highest(1 / pace), 6, 0.6f) << press << " at " << pace;
+    world.Run(1 / pace);
   }
 }
 
