@@ -291,7 +291,9 @@ void OverlayCaptionPanel::PrepareLine() {
     ShowImage(*line);
   }
   if (HasBox() && labelText) labelText->text = ToUpper(sequence->GetLineLabel(line_));
-  if (captionPanel) line->HasPrompts() ? captionPanel->Show(*line) : captionPanel->Hide();
+  if (!captionPanel) return;
+  line->HasPrompts() ? captionPanel->Show(*line) : captionPanel->Hide();
+  if (IsAbovePage()) captionPanel->HideTemporarily();  // on a page its keys do something else
 }
 
 bool OverlayCaptionPanel::HasBox() const {
@@ -492,7 +494,7 @@ void OverlayCaptionPanel::ApplyPausedLayout() {
 void OverlayCaptionPanel::ApplyAlternateLayout() {
   ShowPause(false);
   ApplyAnchor(alternateAnchor);
-  if (captionPanel) captionPanel->HideTemporarily();  // on a page its keys do something else
+  if (captionPanel) captionPanel->HideTemporarily();
 }
 
 void OverlayCaptionPanel::ApplyPlayingLayout() {

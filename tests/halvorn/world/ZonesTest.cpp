@@ -12,11 +12,11 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/player/abilities/JumpAbility.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/zones/KillVolume.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "halvorn/world/zones/PushEffects.h"
 #include "halvorn/world/zones/SafetyNet.h"
-#include "halvorn/util/time/TimeScaleUtility.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {

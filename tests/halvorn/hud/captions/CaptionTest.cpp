@@ -220,6 +220,7 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   const auto page = world.Create<MenuPage>();
   const auto isAbove = [&] { return panel->panel->AnchorMin().y == 1; };
   told->lines[0].label = "Ball";
+  told->lines[1].prompts = told->lines[0].prompts;
   page->Open();
   tracker->Show(told);
   world.Run(1);
@@ -240,7 +241,9 @@ TEST_F(Told, StandsAboveAPageAndBelowInAFight) {
   EXPECT_EQ(panel->mainGroup->Alpha(), 1);
 
   page->Open();
-  while (panel->CurrentLine()) world.Step();
+  world.Step();
+  for (; panel->CurrentLine(); world.Step())
+    ASSERT_EQ(keys->Alpha(), 0) << "in the next line neither";
   world.Step();
   ASSERT_GT(panel->openGroup->Alpha(), 0.5f);
   page->Close();
