@@ -225,6 +225,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void PutAway(WeaponController& place);
   Ref<WeaponController> AddCarriedItem(Ref<StatModifierDefinition> gadget);
   void RemoveCarriedItem(Ref<StatModifierDefinition> gadget);
+  void RemoveSpentConsumables();  ///< from the run's record; empty, they stay in his hands
   void SetTool(Ref<PlayerModifierAsset> modifier);
 
   bool HasFreeHands() const;  ///< for weapons
@@ -307,7 +308,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void ShowWeapons(bool shown);
   void ApplyLevelStartEffects();
   void LinkNearestDevice();
-  void RemoveSpentConsumables();
   void AssignDefaultSlotItems();
   void DropCarriedItems();
   std::vector<Ref<Room>> RoomsBehind(const InteractableDevice& device) const;

@@ -198,6 +198,7 @@ void ItemPoolManager::BuildOwnedRecords() {
   // What he takes in a level is his when he has won it. If he leaves, it lies there again.
   const auto level = LevelManager::Instance();
   if (level && level->timeRunning && !level->levelCleared && !run->loadout.empty()) return;
+  player->RemoveSpentConsumables();  // or he would have them anew if he left the game now
   run->loadout.clear();
   for (const Ref<WeaponController>& held : player->GetItemSequence()) {
     if (held->IsFree() || held->HeldTool()) continue;

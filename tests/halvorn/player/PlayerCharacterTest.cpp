@@ -462,6 +462,19 @@ TEST(RunEnd, KeepsEachShotOfWhatHeHasInTwoHands) {
   EXPECT_EQ(he.ShotsFor(goldfinch), 55);
 }
 
+/// He wins with the last one, and closes the game before he is back at the base.
+TEST(RunEnd, RefillsNothingForWhoeverLeavesTheGameAsSoonAsHeHasWon) {
+  Traveller he;
+  he.GoOut();
+  const auto goldfinch = Item("weapons/goldfinch");
+  he.player->GetEquipSlot(1)->Equip(goldfinch);
+  he.player->GetEquipSlot(1)->SetAmmo(0);
+  ItemPoolManager::BuildOwnedRecords();
+  he.ComeBack();
+  he.GoOut();
+  EXPECT_FALSE(he.player->SequenceContains(goldfinch));
+}
+
 TEST(RunEnd, LeavesTheHandsEmptyThatHeHasEmptied) {
   Traveller he;
   const auto level = he.world.Create<LevelManager>();
