@@ -65,6 +65,14 @@ bool IsClicked(Rect place) {
   return IsOver(place) && Input::GetMouseButtonUp(0) && place.Contains(PointerPlace(pressedAt));
 }
 
+/// From a press there on, wherever the pointer goes.
+bool IsDragged(Rect place) {
+  const bool isHeld =
+      !Cursor::IsLocked() && Input::GetMouseButton(0) && place.Contains(PointerPlace(pressedAt));
+  hasPointer |= IsOver(place) || isHeld;
+  return isHeld;
+}
+
 /// Asked once by each control, when it is drawn: whether it is used without the pointer.
 bool IsPressedByKey(Rect place) {
   if (controls++ != chosen) return false;
@@ -195,7 +203,7 @@ float GUI::Slider(Rect place, float value, float low, float high, bool isWhole) 
     const float next = Mathf::Lerp(low, high, std::round(10 * share + 1) / 10);
     return isWhole ? Mathf::Max(std::round(next), value + 1) : next;
   }
-  if (!IsOver(place) || !Input::GetMouseButton(0)) return value;
+  if (!IsDragged(place)) return value;
   const float at = Mathf::Lerp(low, high, (PointerPlace().x - place.x) / place.width);
   return isWhole ? std::round(at) : at;
 }

@@ -88,8 +88,9 @@ void ShowcaseCameraOrbit::Look() {
   const Vector2 mouse = Input::mousePosition();
   const Vector2 from = std::exchange(lastMouse_, mouse);
   const float page = kPageWidth * Screen::height() / kSheet;
-  const bool choosing = std::min(mouse.x, from.x) < page;  // over it, or just off it
-  const Vector2 moved = choosing ? Vector2() : mouse - from;
+  // Over it, or just off it, also with what he drags from there.
+  isChoosing_ = std::min(mouse.x, from.x) < page || (isChoosing_ && Input::GetMouseButton(0));
+  const Vector2 moved = isChoosing_ ? Vector2() : mouse - from;
   if (Input::GetKey(KeyCode::LeftShift)) {
     targetPosition_.z += zoomSpeed * up * seconds + mouseZoom * moved.y;
   } else {

@@ -70,6 +70,7 @@ class ShowcaseCameraOrbit : public Behaviour {
   Vector3 targetPosition_, targetAngles_;
   Vector3 angles_;
   Vector2 lastMouse_;
+  bool isChoosing_ = false;  ///< the mouse is for the page
   int qualityBefore_ = 0;
 
   TYPE(ShowcaseCameraOrbit, Behaviour)

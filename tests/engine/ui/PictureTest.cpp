@@ -189,10 +189,12 @@ TEST(GUI, IsCalledWithoutAScreenToo) {
   EXPECT_EQ(marker->calls, 1);
 }
 
-/// A page with one switch, before something that minds clicks, too. Written for a larger window.
+/// A page with a switch and a slider, before something that minds clicks, too. Written for a larger
+/// window.
 class Page : public Behaviour {
  public:
   bool isOn = false;
+  float value = 0.5f;
   int clicksBeside = 0;
 
  protected:
@@ -201,30 +203,32 @@ class Page : public Behaviour {
     const GUIHeight sheet(5 * kHeight);
     GUI::Box({0, 0, 250, 200});
     isOn = GUI::Toggle({25, 25, 200, 80}, isOn, "Words");
+    value = GUI::Slider({25, 110, 200, 40}, value, 0, 1);
   }
   TYPE(Page, Behaviour)
 };
 DESCRIBE(Page)
 
+static void Drag(World& world, Vector2 from, Vector2 to) {
+  InputEvents::PointMouse(from);
+  world.Step();
+  InputEvents::Press(KeyCode::Mouse0);
+  world.Step();
+  InputEvents::PointMouse(to);
+  world.Step();
+  InputEvents::Release(KeyCode::Mouse0);
+  world.Step();
+}
+
 TEST_F(PictureTest, ClicksOnAPageAreMeantForItAlone) {
   const auto page = world.Create<Page>();
-  const auto drag = [&](Vector2 from, Vector2 to) {
-    InputEvents::PointMouse(from);
-    world.Step();
-    InputEvents::Press(KeyCode::Mouse0);
-    world.Step();
-    InputEvents::PointMouse(to);
-    world.Step();
-    InputEvents::Release(KeyCode::Mouse0);
-    world.Step();
-  };
-  const auto click = [&](Vector2 place) { drag(place, place); };
+  const auto click = [&](Vector2 place) { Drag(world, place, place); };
   click({40, kHeight - 10});  // on the words
   EXPECT_TRUE(page->isOn);
   click({40, kHeight - 35});  // beside them
   EXPECT_TRUE(page->isOn);
   EXPECT_EQ(page->clicksBeside, 0);
-  drag({80, 10}, {40, kHeight - 10});  // let go over them
+  Drag(world, {80, 10}, {40, kHeight - 10});  // let go over them
   EXPECT_TRUE(page->isOn);
   EXPECT_EQ(page->clicksBeside, 1);
 
@@ -237,6 +241,17 @@ TEST_F(PictureTest, ClicksOnAPageAreMeantForItAlone) {
   EXPECT_FALSE(page->isOn);
   world.Step();
   EXPECT_FALSE(page->isOn) << "once for each press";
+}
+
+TEST_F(PictureTest, SlidersAreDraggedFromWhereTheyArePressed) {
+  const auto page = world.Create<Page>();
+  const Vector2 slider{15, kHeight - 26}, beside{80, 10};
+  Drag(world, beside, slider);
+  EXPECT_EQ(page->value, 0.5f);
+  Drag(world, slider, beside);
+  EXPECT_EQ(page->value, 1);
+  Drag(world, slider, {0, 10});
+  EXPECT_EQ(page->value, 0);
 }
 
 }  // namespace
