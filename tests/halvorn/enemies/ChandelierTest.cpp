@@ -229,6 +229,13 @@ TEST_F(Chandelier, FallsWithoutItsDiscsAndRisesAsATurret) {
   EXPECT_TRUE(crown->IsDead());
 }
 
+TEST_F(Chandelier, FallsAlsoWhenItLosesItsLastDiscInItsSleep) {
+  WakeUp();
+  crown->GetComponent<StunnableBody>()->Sleep();
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  EXPECT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
+}
+
 /// In its gun he would see nothing but its back, and its shots would pass him.
 TEST_F(Chandelier, LetsNobodyRunIntoItsGun) {
   WakeUp();

@@ -269,7 +269,10 @@ void SlerpSteeringEnemy::Collapse() {
   collapseState_ = CollapseState::Downed;
   maxHealth_ = coreBody->maxHealth;
   activeStages_ = collapseStages;
-  if (stunnableBody_) stunnableBody_->dormancyDisabled = true;  // it doesn't sleep in mid-fall
+  if (stunnableBody_) {
+    stunnableBody_->Wake();
+    stunnableBody_->dormancyDisabled = true;  // it doesn't sleep in mid-fall
+  }
   rigidbody->SetConstraints(Rigidbody::kFreezeNone);
   rigidbody->useGravity = true;
   rigidbody->AddTorque(core->Right() * kTopple, ForceMode::VelocityChange);
