@@ -236,6 +236,16 @@ TEST_F(Chandelier, FallsAlsoWhenItLosesItsLastDiscInItsSleep) {
   EXPECT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
 }
 
+TEST_F(Chandelier, ShowsWhereItAimsAlsoWhereNoAirShowsLight) {
+  const auto& line = *crown->sweepDevice->line;
+  WakeUp();
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  ASSERT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
+  EXPECT_TRUE(line.IsOn());
+  Begin("Fan");
+  EXPECT_FALSE(line.IsOn());
+}
+
 /// In its gun he would see nothing but its back, and its shots would pass him.
 TEST_F(Chandelier, LetsNobodyRunIntoItsGun) {
   WakeUp();

@@ -192,7 +192,8 @@ TEST_P(Great, BurnsNobodyWhileItIsStunned) {
   const auto body = machine->GetComponent<StunnableBody>();
   const auto beams = machine->GetComponentsInChildren<BeamEmitter>(true);
   const auto burns = [&] {
-    return std::ranges::any_of(beams, [](const auto& beam) { return beam && beam->IsOn(); });
+    return std::ranges::any_of(
+        beams, [](const auto& beam) { return beam && beam->beamCollider && beam->IsOn(); });
   };
   if (beams.empty()) return;
   WakeUp();

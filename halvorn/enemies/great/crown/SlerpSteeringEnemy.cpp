@@ -21,9 +21,11 @@
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SteeringArena.h"
+#include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
+#include "halvorn/lighting/beams/VolumetricLightCamera.h"
 #include "halvorn/lighting/beams/VolumetricLightRenderer.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -397,13 +399,16 @@ void SlerpSteeringEnemy::StepFiring() {
   weapon->TryFire();
 }
 
+/// It is seen to look at him; where no air shows light, by the line that warns of its ray.
 void SlerpSteeringEnemy::BeginAim() {
+  if (sweepDevice && !VolumetricLightCamera::IsSeen()) sweepDevice->line->SwitchOn();
   light->extinction = 0;
   light->intensity = aimLightValue;
   light->volumetricEnabled = true;
 }
 
 void SlerpSteeringEnemy::EndAim() {
+  if (sweepDevice) sweepDevice->line->SwitchOff();
   light->extinction = usualExtinction_;
   light->intensity = usualIntensity_;
   light->volumetricEnabled = false;
