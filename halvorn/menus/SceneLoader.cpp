@@ -159,6 +159,7 @@ Routine SceneLoader::LoadRoutine() {
   if (sights) co_await sights;
   phase_ = Phase::Uncovering;
   fadeTimer_ = 0;
+  if (const auto player = PlayerCharacter::Instance()) player->RefreshControl();
   loadingLabel->Hide();
 }
 

@@ -33,6 +33,7 @@ class SceneLoader : public SingletonBehaviour<SceneLoader> {
 
   bool isLoading = false;     ///< from the order to load until the new scene is seen
   bool isSceneReady = false;  ///< the new scene lives; only its curtain is still down
+  bool HidesAll() const { return phase_ == Phase::Loading; }
   /// It hides all else, or still some of it.
   bool IsCurtainDown() const { return phase_ == Phase::Loading || phase_ == Phase::Uncovering; }
 

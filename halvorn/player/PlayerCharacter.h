@@ -144,6 +144,7 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   /// the run's record.
   void PutDown(bool keepsCharacter);
 
+  void RefreshControl();  ///< after something else that holds him has changed
   void LockControl();
   void UnlockControl();
   bool IsControlLocked() const { return controlLocked_; }
@@ -300,7 +301,6 @@ class PlayerCharacter : public SingletonBehaviour<PlayerCharacter>, public Fligh
   void EnterRun();
   void EnterBase();
   void RerollStands();
-  void RefreshControl();
   void HaltMotion();
   void EndPulls();
   Routine BlurWhileTeleporting();

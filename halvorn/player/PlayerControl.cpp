@@ -7,6 +7,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/effects/NoiseRings.h"
 #include "halvorn/hud/Notices.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -31,7 +32,9 @@ namespace halvorn {
 /// Everything that holds him counts by itself: he is free when the last of them lets go.
 void PlayerCharacter::RefreshControl() {
   const bool hasHisEye = !suspended_ && !cameraDetached;
-  const bool canLook = hasHisEye && !menuOpen_ && !viewHeld_;
+  const auto loader = SceneLoader::Instance();
+  const bool sees = !loader || !loader->HidesAll();  // or he would run into what he can't see yet
+  const bool canLook = hasHisEye && sees && !menuOpen_ && !viewHeld_;
   cameraRig->resting = !hasHisEye;
   cameraRig->inputLocked = !canLook;
   hub->InputAllowed.Set(canLook && !controlLocked_ && !motor->held && !IsDead());

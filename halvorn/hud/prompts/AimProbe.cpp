@@ -8,6 +8,7 @@
 #include "engine/physics/Collider.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -96,7 +97,8 @@ constexpr float kStayTime = 0.2f;     // seconds; somebody may pass between
 
 bool AimProbe::CanBeUsed() {
   const auto player = PlayerCharacter::Instance();
-  if (!player || player->IsDead()) return false;
+  const auto loader = SceneLoader::Instance();
+  if (!player || player->IsDead() || (loader && loader->HidesAll())) return false;
   const float distance = Vector3::Distance(transform->Position(), player->transform->Position());
   const float reach = active_ ? range + kStayRange : range;
   if (distance >= reach || !MenuPage::IsAtRoot() || InputManager::IsConsoleOpen()) return false;

@@ -43,6 +43,7 @@
 #include "halvorn/menus/pages/PageScaler.h"
 #include "halvorn/menus/pages/ProfileSlotPage.h"
 #include "halvorn/menus/pages/SettingsPages.h"
+#include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -872,6 +873,24 @@ TEST_F(Menu, LeadsToAGreatMachineAndBackWhenItHasFallen) {
   EXPECT_EQ(Selected(), "Machines");
   Press(KeyCode::Escape);
   EXPECT_EQ(Selected(), "Extras");
+}
+
+/// Somebody who can't wait holds keys while the game loads.
+TEST_F(Menu, DoesNothingInASceneBeforeItIsSeen) {
+  SceneLoader& loader = *SceneLoader::Instance();
+  loader.LoadScene("run", true);
+  world.Run(0.7f);
+  for (const KeyCode key : {KeyCode::W, KeyCode::F}) InputEvents::Press(key);
+  while (!loader.isSceneReady) world.Step();
+  const Vector3 place = Player().transform->Position();
+  for (; loader.HidesAll(); world.Step()) {
+    InputEvents::Release(KeyCode::F);
+    InputEvents::Press(KeyCode::F);
+  }
+  EXPECT_NEAR(Player().transform->Position().x, place.x, 0.02f);
+  EXPECT_FALSE(RunFlowController::Instance()->IsActive()) << "the lift was called";
+  world.Run(0.5f);
+  EXPECT_GT(Player().transform->Position().x, place.x + 0.5f);
 }
 
 TEST_F(Menu, HearsNothingOfTheFightThatHeHasLeft) {

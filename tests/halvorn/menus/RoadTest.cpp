@@ -95,8 +95,10 @@ class Road : public testing::Test, protected KeyPlayer {
   void LeaveMenu() {
     world.Run(0.1f);
     MainMenuController::Instance()->StartGame();
-    Until("the curtain has risen", 20,
-          [] { return PlayerCharacter::Instance() && !SceneLoader::Instance()->isLoading; });
+    Until("the curtain has risen", 20, IsSeen);
+  }
+  static bool IsSeen() {
+    return PlayerCharacter::Instance() && !SceneLoader::Instance()->isLoading;
   }
 
   /// Lets time pass until something holds, pressing a key now and then if one is given.
@@ -631,7 +633,7 @@ TEST_F(Road, WaitsForWhoGoesToTheMenu) {
   Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
   world.Run(1);
   MainMenuController::Instance()->Play();
-  Until("he is back", 20, [] { return bool(PlayerCharacter::Instance()); });
+  Until("he is back", 20, IsSeen);
   EnterLevel();
   EXPECT_EQ(RunMapManager::Instance()->selectedChoice->seed, seed);
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 1);
