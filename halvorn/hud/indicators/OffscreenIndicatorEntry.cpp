@@ -233,13 +233,15 @@ void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
 bool OffscreenIndicatorEntry::Fade(bool shown) {
   constexpr float kTime = 0.2f, kLinger = 0.8f;  // seconds
   constexpr float kAimed = 0.15f;                // of the picture, from its middle
+  constexpr float kClose = 12;                   // metres
   if (shown) {
     neededTime_ = Time::time;
     ledHim_ = isAtRim_;
   }
-  // A mark that stays would lie on the eye that he aims at, once he has turned to it. No pillar
-  // hides a great machine for long either.
-  const bool isFound = ledHim_ && Vector2::Distance(spot_, {0.5f, 0.5f}) < kAimed;
+  // A mark that stays would lie on the eye that he aims at, once he has turned to it, or as it
+  // comes out of cover right before him. No pillar hides a great machine for long either.
+  const bool isFound =
+      ledHim_ ? Vector2::Distance(spot_, {0.5f, 0.5f}) < kAimed : Distance() < kClose;
   const bool isGreat = target->body && target->body->kind == BodyKind::GreatMachine;
   shown |= !isFound && !isGreat && presence_ > 0 && Time::time < neededTime_ + kLinger;
   presence_ = Mathf::MoveTowards(presence_, shown ? 1 : 0, Time::deltaTime / kTime);

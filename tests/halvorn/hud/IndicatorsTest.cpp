@@ -92,6 +92,17 @@ TEST_F(Marks, LeaveTheEyeOfWhatHeHasTurnedTo) {
   EXPECT_FALSE(behind->entry->IsSeen());
 }
 
+/// Those further away may run from pillar to pillar.
+TEST_F(Marks, LeaveTheEyeOfWhatComesOutOfCoverRightBeforeHim) {
+  const auto near = Put({0, 1.7f, 9}), far = Put({0, 1.7f, 40});
+  const auto wall = Box({0, 2, 5}, {6, 4, 1});
+  ASSERT_EQ(Shown().size(), 2u);
+  Object::Destroy(wall);
+  world.Run(0.5f);
+  EXPECT_FALSE(near->entry->IsSeen());
+  EXPECT_TRUE(far->entry->IsSeen());
+}
+
 TEST_F(Marks, RunRoundTheRimWhenTheirTargetPassesBehindHim) {
   const auto behind = Put({-4, 1.7f, -50});
   ASSERT_EQ(Shown().size(), 1u);
