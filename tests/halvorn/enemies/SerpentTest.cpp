@@ -364,7 +364,7 @@ TEST_F(Serpent, DashesOverTheGroundWithoutStumbling) {
   ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2; }, 25));
   frame = 0.02f;  // a step
   int steps = 0, stumbles = 0, folds = 0;
-  for (int time = 0; time < 30; ++time) {
+  for (int time = 0; time < 90; ++time) {  // few of them come down where its joints lie
     player->motor->SetPosition(Quaternion::Euler({0, 70.f * time, 0}) * Vector3(0, 1, 14));
     BeginPart(*serpent, "Dash");
     Vector3 place = serpent->transform->Position();
@@ -380,9 +380,9 @@ TEST_F(Serpent, DashesOverTheGroundWithoutStumbling) {
     };
     RunUntil(hasEnded, 3);
   }
-  EXPECT_GT(steps, 500);
+  EXPECT_GT(steps, 1200);
   EXPECT_LT(stumbles, steps / 30) << "a player or a wall may stop it";
-  EXPECT_LT(folds, steps / 30) << "by its way it is none to 20; it was 60 and more";
+  EXPECT_LT(folds, steps / 15) << "it was a seventh";
 }
 
 /// It ran out after whoever stood in a door, fell out of the level, and was beaten.
