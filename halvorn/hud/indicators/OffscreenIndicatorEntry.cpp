@@ -67,9 +67,13 @@ static bool LiesOnSomething(const IndicatorView& view, Vector2 spot, Vector2 asi
   });
 }
 
+Vector3 OffscreenIndicatorEntry::SeenPoint() const {
+  return SmoothMotion::SeenPlace(wayOut ? *wayOut : *target->MarkerTransform());
+}
+
 bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2& place) {
   const auto settings = HudIndicatorSettings::Instance();
-  const Vector3 point = SmoothMotion::SeenPlace(wayOut ? *wayOut : *target->MarkerTransform());
+  const Vector3 point = SeenPoint();
   const Vector3 seen = view.camera->WorldToViewportPoint(point);
   const bool isInside = view.ellipse.Contains(seen);
   const Vector2 spot = isInside ? Vector2(seen.x, seen.y) : RunRound(view.ellipse, seen);
@@ -199,9 +203,8 @@ Vector2 OffscreenIndicatorEntry::KeepOff(const IndicatorView& view, Vector2 spot
 
 /// What passes behind him goes from one end to the other, which nobody sees.
 Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
-  const Vector3 ahead = view.camera->transform->Forward();
-  const Vector3 place = (wayOut ? wayOut : target->transform)->Position();
-  const Vector3 way = place - PlayerCharacter::Instance()->transform->Position();
+  const Transform& eye = *view.camera->transform;
+  const Vector3 ahead = eye.Forward(), way = SeenPoint() - eye.Position();
   const float turn = Mathf::DeltaAngle(std::atan2(ahead.x, ahead.z) * Mathf::kRad2Deg,
                                        std::atan2(way.x, way.z) * Mathf::kRad2Deg);
   constexpr float kBehind = 15;  // degrees

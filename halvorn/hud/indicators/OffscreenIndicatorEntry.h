@@ -93,6 +93,7 @@ class OffscreenIndicatorEntry : public Tracked {
     Sight sight{};
   };
 
+  Vector3 SeenPoint() const;  ///< that its mark leads to
   bool IsCovered(const IndicatorView& view, Vector3 point, Sight& sight) const;
   Vector2 RunRound(const IndicatorEllipse& ellipse, Vector3 seen);
   Vector2 KeepOff(const IndicatorView& view, Vector2 spot) const;

@@ -191,6 +191,17 @@ TEST_F(Marks, OnACompassBringItsLineAndTakeItAway) {
   EXPECT_EQ(line, 0);
 }
 
+TEST_F(Marks, OnACompassLeadToWhatHeHasToHit) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->options.optionValueC = 2;
+  const auto target = Put({20, 0, 20});
+  target->markerTransform = world.Create("Core", {-20, 0, 20})->transform;
+  world.Run(1);
+  ASSERT_TRUE(target->entry && target->entry->element);
+  const float middle = RectTransform::Of(*marks->compassBar)->Width() / 2;
+  EXPECT_LT(RectTransform::Of(*target->entry->element)->AnchoredPosition().x, middle - 50);
+}
+
 class Frames : public Arena {};
 
 TEST_F(Frames, AreNoThinnerOnALargeScreen) {
