@@ -115,6 +115,54 @@ std::vector<Vector3> Rounded(Vector3 from, const std::vector<Vector3>& way) {
   return round;
 }
 
+/// Touches nothing, but for what stands right beside its beginning and the door at its end.
+bool IsFree(const std::vector<Vector3>& way) {
+  constexpr float kBeside = 15;  // metres
+  for (std::size_t i = 1; i + 1 < way.size(); ++i) {
+    const Vector3 leg = way[i] - way[i - 1];
+    const float from = std::max(kBeside - Vector3::Distance(way[0], way[i - 1]), 0.f);
+    if (from < leg.Magnitude() && Physics::SphereCast(way[i - 1] + leg.Normalized() * from, kWidth,
+                                                      leg, leg.Magnitude() - from, kSolidLayers))
+      return false;
+  }
+  return true;
+}
+
+float Length(const std::vector<Vector3>& way) {
+  float length = 0;
+  for (std::size_t i = 1; i < way.size(); ++i) length += Vector3::Distance(way[i - 1], way[i]);
+  return length;
+}
+
+std::vector<Vector3> OverRoofs(Vector3 from, Vector3 before, Vector3 out) {
+  before = UnderTheSky(before, out);
+  float top = from.y;
+  for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
+    top = std::max(top, room.cachedBounds.Max().y + kAbove);
+  return {from, {from.x, top, from.z}, {before.x, top, before.z}, before};
+}
+
+/// The shortest way past what stands between two places: beside it, or over all roofs.
+std::vector<Vector3> WayPast(Vector3 start, Vector3 from, Vector3 before, Vector3 out) {
+  constexpr float kStep = 20, kMost = 160;  // metres aside
+  const std::vector<Vector3> over = OverRoofs(from, before, out);
+  std::vector<std::vector<Vector3>> ways{over};
+  const Vector3 side = Vector3::Cross(Vector3::Up, before - from).Normalized();
+  for (float at = -kMost; at <= kMost; at += kStep) {
+    const Vector3 aside = side * at;
+    ways.push_back({from, from + aside, before});
+    ways.push_back({from, before + aside, before});
+    ways.push_back({from, from + aside, before + aside, before});
+    ways.push_back({from, Vector3::Lerp(from, before, 0.5f) + aside, before});
+  }
+  std::ranges::sort(ways, {}, Length);
+  return *std::ranges::find_if(ways, [&](std::vector<Vector3> way) {
+    if (way == over) return true;
+    way.push_back(before - out * kBefore);
+    return IsFree(Rounded(start, way));
+  });
+}
+
 /// Else he would float out into empty haze, and the way would lie behind him.
 bool IsInSight(Vector3 place) {
   constexpr float kAside = 35;  // degrees
@@ -135,10 +183,11 @@ void WayIn::Start() { PlayerCharacter::LevelStarted.AddListener(Bind<&WayIn::Beg
 void WayIn::Begin() {
   carrying_ = true;
   lastPlace_ = PlayerCharacter::Instance()->transform->Position();
+  heading_ = PlayerCharacter::Instance()->motor->Velocity().Normalized();
   FindWay(lastPlace_);
   carrying_ = !way_.empty();
   stuckTime_ = 0;
-  heading_ = PlayerCharacter::Instance()->motor->Velocity().Normalized();
+  pace_ = speed;
   ownTurn_ = 0;
 }
 
@@ -184,27 +233,23 @@ Ref<InteractableDevice> WayIn::ChooseDoor(Vector3 from) const {
   return best;
 }
 
-/// Over the roofs if something stands between.
 void WayIn::FindWay(Vector3 from) {
   way_.clear();
   const auto door = ChooseDoor(from);
   if (!door) return;
   door_ = door->gameObject;
-  const Vector3 place = door->Threshold(), out = Outwards(*door);
-  const Vector3 ahead = Ahead(from);
-  Vector3 before = place + out * kBefore;
-  const bool turns = !carrying_ && !IsInSight(before);  // perhaps back past the hall beside him
-  const bool isFree = IsFree(turns ? ahead : from, before);
-  if (!isFree || turns) way_ = {ahead};
-  if (!isFree) {
-    before = UnderTheSky(before, out);
-    float top = ahead.y;
-    for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
-      top = std::max(top, room.cachedBounds.Max().y + kAbove);
-    way_.insert(way_.end(), {{ahead.x, top, ahead.z}, {before.x, top, before.z}});
-  }
-  way_.insert(way_.end(), {before, place - out * kBehind});
-  if (!carrying_) way_ = Rounded(from, way_);
+  constexpr float kTurnsIn = 15;  // metres, within which who is carried turns towards it
+  const Vector3 place = door->Threshold(), out = Outwards(*door), before = place + out * kBefore;
+  const Vector3 ahead = carrying_ ? from + heading_ * kTurnsIn : Ahead(from);
+  const bool turns = !IsInSight(before);  // perhaps back past the hall beside him
+  if (!IsFree(turns ? ahead : from, before))
+    way_ = WayPast(from, ahead, before, out);
+  else if (turns)
+    way_ = {ahead, before};
+  else
+    way_ = {before};
+  way_.push_back(place - out * kBehind);
+  way_ = Rounded(from, way_);
   ShowSigns(from);
 }
 
@@ -263,11 +308,12 @@ void WayIn::OnDisable() {
   if (std::exchange(clearness_, 0.f) != 0) PlaceAir::Set(*this, {});
 }
 
-/// He slows down as he arrives, or the lights of the way in would pass like flashes.
+/// Faster where it is far. He slows down as he arrives, or the lights of the way in would pass like
+/// flashes.
 float WayIn::PaceWith(float left) const {
   for (std::size_t i = 1; i < way_.size(); ++i) left += Vector3::Distance(way_[i - 1], way_[i]);
-  constexpr float kSlowest = 0.45f, kBrakes = 50;  // of his speed; metres
-  return speed * Mathf::Clamp(left / kBrakes, kSlowest, 1.f);
+  constexpr float kSlowest = 0.45f, kFastest = 1.5f, kBrakes = 50;  // of his speed; metres
+  return speed * Mathf::Clamp(left / kBrakes, kSlowest, kFastest);
 }
 
 /// It is stronger than he. But behind the door his legs join in, and as it lets go of him he runs
@@ -300,8 +346,10 @@ void WayIn::Carry() {
   if (isLast) way.y *= arrives ? 0 : 4;  // soon as high as the door, then in on any floor
   const float turn = arrives || heading_ == Vector3::Zero ? Mathf::kPi : kTurn * Time::deltaTime;
   heading_ = Vector3::RotateTowards(heading_, way.Normalized(), turn, 1).Normalized();
-  const float pace = PaceWith(way.Magnitude()), step = pace * Time::deltaTime;
-  Pull(*player, heading_ * pace);
+  constexpr float kGains = 8;  // metres a second, in each
+  pace_ = std::min(PaceWith(way.Magnitude()), pace_ + kGains * Time::deltaTime);
+  const float step = pace_ * Time::deltaTime;
+  Pull(*player, heading_ * pace_);
 
   stuckTime_ = covered < step / 4 ? stuckTime_ + Time::deltaTime : 0;
   const bool hasWaited = stuckTime_ > kPatienceAtDoors;

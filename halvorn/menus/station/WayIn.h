@@ -20,7 +20,7 @@ class WayIn : public Behaviour {
  public:
   Ref<GameObject> signPrefab;  ///< shows the way; one every few metres
   float signDistance = 12;     ///< metres; more than three in a second would be a strobe
-  float speed = 22;            ///< metres per second
+  float speed = 22;            ///< metres per second; on long ways half as much again
   Ref<Environment> clearAir;   ///< while he is outside, so that he sees where he goes
   float airTime = 1.2f;        ///< seconds in which it comes and goes
 
@@ -47,6 +47,7 @@ class WayIn : public Behaviour {
   bool carrying_ = false;
   Vector3 lastPlace_;         ///< of the player, while he is carried
   Vector3 heading_;           ///< in which he is carried; turns round corners
+  float pace_ = 0;            ///< metres per second, at which he is
   float stuckTime_ = 0;       ///< seconds; a door may take a moment to open
   std::vector<Vector3> way_;  ///< what is left of it
   Ref<GameObject> door_;      ///< at its end

@@ -423,6 +423,7 @@ TEST_F(Road, LeadsRoundWalls) {
   EnterLevel();
   const auto exits = LevelManager::Instance()->typeTwoDevices;
   ASSERT_GT(exits.size(), 3);
+  std::size_t all = 0;
   for (const InteractableDevice& exit : Alive(exits)) {
     SCOPED_TRACE(exit.rooms[0]->Name());
     const Vector3 out = exit.transform->Forward();
@@ -438,9 +439,11 @@ TEST_F(Road, LeadsRoundWalls) {
     for (const auto& it : Object::FindObjectsOfType<Transform>())
       if (it->gameObject->Name().starts_with("Sign(")) rings.push_back(it->Position());
     EXPECT_GT(rings.size(), 1);
+    all += rings.size();
     for (std::size_t i = 1; i < rings.size(); ++i)
       EXPECT_FALSE(Physics::Linecast(rings[i - 1], rings[i], kSolidLayers));
   }
+  EXPECT_LT(all, 140) << "over all roofs, where he could fly beside them";
 }
 
 using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
