@@ -136,12 +136,11 @@ void TimedPopupPanel::Update() {
 }
 
 void TimedPopupPanel::Count() {
-  if (!titleText || !isCounting_ || target_ == 0) {
+  const auto target = static_cast<float>(target_);
+  if (!titleText || !isCounting_ || shown_ >= target) {
     UpdateValueText(false);
     return SkipFade();
   }
-  const auto target = static_cast<float>(target_);
-  if (shown_ >= target) return;
   shown_ += Time::unscaledDeltaTime * rate_;
   const bool isFinished = shown_ >= target;
   if (isFinished) {

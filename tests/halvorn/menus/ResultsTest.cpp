@@ -82,6 +82,11 @@ TEST_F(Results, CountUpAndTellWhenTheyAreDone) {
   EXPECT_EQ(panel->group->Alpha(), 0);
   panel->BeginReveal();
   EXPECT_EQ(board->done, 2) << "a hidden one is skipped";
+  panel->Dim();
+  panel->SetCount(300, 300);
+  panel->BeginReveal();
+  world.Run(1.1f);
+  EXPECT_EQ(board->done, 3) << "nor does one wait for what was never earned";
   panel->SetTime(75);
   EXPECT_EQ(panel->valueText->text, "1:15");
 }
