@@ -15,6 +15,7 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/Notices.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
 #include "halvorn/hud/panels/CanvasGroupFader.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/hud/panels/SmallWidgets.h"
@@ -125,9 +126,11 @@ void HudManager::Start() {
   const auto player = PlayerCharacter::Instance();
   if (player && player->runMode) ShowCaptionGroupSlow();  // he was there first
   ShowPlayerName();
+  ShowSaveNotices();
 }
 
 void HudManager::ShowSaveNotices() {
+  if (PresentationSequencer::IsFilmOn()) return;
   for (const std::string& notice : SaveNotices::Take()) SpawnUiElement(notice, false, 8, false);
 }
 

@@ -94,7 +94,9 @@ void MainMenuController::OpenSecondWebPage() {
   SteamService::OpenWebPage(PageOf(&PlatformSettings::infoPageUrl));
 }
 
+/// Whoever is on his way would see them vanish with the menu; the HUD tells him then.
 void MainMenuController::ShowSaveNotices() {
+  if (isLeaving_) return;
   std::string text;
   for (const std::string& notice : SaveNotices::Take()) text += (text.empty() ? "" : "\n") + notice;
   if (!text.empty() && messagePage) messagePage->Show(text);
@@ -158,6 +160,7 @@ void MainMenuController::Play() { IsFreshStart() ? difficultyPage->Open() : Star
 
 void MainMenuController::StartGame() {
   Log::Info(Text("The player chose: ", startButtonLabel->text));
+  isLeaving_ = true;
   if (const auto page = CurrentPage()) page->Hide();
   SoundLibrary::PlayMenuOpen();
   const auto loader = SceneLoader::Instance();

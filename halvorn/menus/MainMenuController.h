@@ -71,6 +71,7 @@ class MainMenuController : public SingletonPage<MainMenuController> {
 
   Ref<Canvas> rootCanvas_;
   float welcomeTime_ = -1;  ///< real time; below 0 none is due
+  bool isLeaving_ = false;  ///< he is on his way into the game
 
   TYPE(MainMenuController, SingletonPage)
 };

@@ -23,6 +23,7 @@
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -111,6 +112,7 @@ bool PresentationSequencer::IsFilmOn() {
 void PresentationSequencer::Awake() {
   SingletonBehaviour::Awake();
   isOn_ = IsSpecialLevelKind();
+  filmDone_ = !filmPrefab || FeatureSettings::Instance()->skipsFilm;
   if (!isOn_) return;
   PlayerCharacter::StationEntered.AddListener(Bind<&PresentationSequencer::OnStationEntered>(this));
   PlayerCharacter::LevelStarted.AddListener(Bind<&PresentationSequencer::OnLevelStarted>(this));
@@ -122,7 +124,6 @@ void PresentationSequencer::Start() {
   if (stepsRoot) stepsRoot->SetActive(false);
   if (!isOn_) return SetEnabled(false);
   if (const auto base = BaseSceneSwitchboard::Instance()) base->DisableGroups();
-  filmDone_ = !filmPrefab || FeatureSettings::Instance()->skipsFilm;
   if (filmDone_) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
   Instantiate(filmPrefab)->onEnded = Bind<&PresentationSequencer::OnFilmEnded>(this);
@@ -132,6 +133,7 @@ void PresentationSequencer::OnFilmEnded(bool skipped) {
   filmDone_ = true;
   readyTime_ = Time::time + 1;
   PlayerCharacter::Instance()->SetViewLocked(false);
+  SaveNotices::Added.Raise();  // those that would have lain behind it
   if (skipped) End();
 }
 

@@ -26,8 +26,11 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/enemies/great/EnemyBase.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/lighting/film/MultiModeFilterEffect.h"
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
@@ -578,6 +581,25 @@ TEST_F(Menu, KeepsAProfileForWhichThereIsNoRoomYet) {
   EXPECT_EQ(saves->profile.currency, 0);
   choose("Slot 0");
   EXPECT_EQ(saves->profile.currency, 42);
+}
+
+/// The first save fails as he chooses, when the menu is about to vanish and a film to begin.
+TEST_F(Menu, TellsWhoIsOnHisWayThatNothingIsSaved) {
+  Application::SetPersistentDataPath(folder);
+  Restart();
+  FeatureSettings::Instance()->skipsIntroduction = false;
+  const FullDisk disk;
+  Choose("Play");
+  Choose("Even");
+  BackgroundWorker::FinishWrites();
+  WaitForScene();
+  const auto countNotices = [] {
+    return HudManager::Instance()->GetComponentsInChildren<FadingNotice>().size();
+  };
+  ASSERT_TRUE(PresentationSequencer::IsFilmOn());
+  EXPECT_EQ(countNotices(), 0u) << "it lies behind the film";
+  while (PresentationSequencer::IsFilmOn()) world.Step();
+  EXPECT_EQ(countNotices(), 1u);
 }
 
 TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
