@@ -16,7 +16,8 @@
 
 namespace halvorn {
 
-DESCRIBE(PlayerStartAnchor, FIELDS(seatPoint, startDisplay, itemStand, standAnchor, showsPresence),
+DESCRIBE(PlayerStartAnchor,
+         FIELDS(seatPoint, startDisplay, itemStand, standAnchor, outlook, showsPresence),
          CALLS(TurnAround, TurnBack), MUST_HAVE(volume, seatPoint))
 
 static constexpr Vector3 kBetweenLevels{0, 0, -1000};
@@ -24,6 +25,7 @@ static constexpr float kUsualYaw = 90;
 
 void PlayerStartAnchor::Start() {
   if (itemStand) standStartPosition_ = itemStand->transform->LocalPosition();
+  PlayerCharacter::LevelStarted.AddListener(Bind<&PlayerStartAnchor::ClearWay>(this));
   PlayerCharacter::ReturnedToPlay.AddListener(Bind<&PlayerStartAnchor::Hide>(this));
   PlayerCharacter::ReturnedToBase.AddListener(Bind<&PlayerStartAnchor::ShowDockScreen>(this));
 }
@@ -66,7 +68,13 @@ void PlayerStartAnchor::TurnBack() {
   if (std::exchange(turned_, false)) transform->Rotate({0, 180, 0});
 }
 
+/// Else it may hang right before the way into the level.
+void PlayerStartAnchor::ClearWay() {
+  if (outlook) outlook->SetActive(false);
+}
+
 void PlayerStartAnchor::Hide() {
+  if (outlook) outlook->SetActive(true);  // for the next time
   if (startDisplay) startDisplay->SetActive(false);
   if (itemStand) itemStand->gameObject->SetActive(false);  // no level counts it among its own
   if (!std::exchange(hidden_, true)) gameObject->SetActive(false);

@@ -18,6 +18,7 @@ class PlayerStartAnchor : public RoomArea {
   Ref<GameObject> startDisplay;     ///< tells about the level, until he has gone there; may be none
   Ref<ItemDisplayStand> itemStand;  ///< only there for new players
   Ref<Transform> standAnchor;       ///< where the introduction puts the stand
+  Ref<GameObject> outlook;          ///< hangs before the base until he leaves it; may be none
   bool showsPresence = false;       ///< the player's `presenceObject`, once he is back in play
 
   /// Between levels.
@@ -43,6 +44,7 @@ class PlayerStartAnchor : public RoomArea {
 
  private:
   void Hold(Vector3 place, float yaw);
+  void ClearWay();
 
   static inline Static<Ref<PlayerStartAnchor>> instance_;
 

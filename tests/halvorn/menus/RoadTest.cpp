@@ -344,6 +344,7 @@ TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
   const Transform& eye = *Player().cameraRig->transform;
   const Transform& door = *LevelManager::Instance()->startDoorway->door->transform;
   float sharpest = 0, farthest = 0, time = 0;
+  EXPECT_FALSE(PlayerStartAnchor::Instance()->outlook->activeInHierarchy()) << "before the door";
   InputEvents::Press(KeyCode::A);  // it doesn't lead him astray
   for (; time < 40 && !IsInLevel(); time += 1 / 60.f) {
     world.Step();
