@@ -574,6 +574,27 @@ TEST_F(Gadget, LeadsFromDoorToDoorToWhatTheLevelIsAbout) {
   EXPECT_EQ(line.positionCount(), 3) << "he stands in the first door";
 }
 
+TEST_F(Gadget, LeadsUpStairsToADoorAboveHim) {
+  const auto door = world.Create<InteractableDevice>({-4, 13.8f, 16});
+  door->rooms = {Hall({0, 10, 0}), Hall({0, 10, 40})};
+  Box({-4, 9.5f, 16}, {8, 1, 8});
+  for (int step = 1; step <= 20; ++step) Box({20.f - step, step * 0.25f, 16}, {1, step * 0.5f, 4});
+  world.Spawn("props/sun", {0, 10, 50});
+  Take("gadgets/pigeon");
+  player->motor->SetPosition({0, 0.1f, 0});
+  world.Run(0.2f);
+  Use();
+  world.Run(2);
+  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  float steepest = 0;
+  for (int i = 2; i < line.positionCount() - 2; ++i) {
+    const Vector3 way = line.GetPosition(i) - line.GetPosition(i - 1);
+    steepest = Mathf::Max(steepest, way.y / way.Magnitude());
+  }
+  EXPECT_GT(line.positionCount(), 8);
+  EXPECT_LT(steepest, 0.7f);
+}
+
 TEST_F(Gadget, LeadsWhoeverFliesOutsideRoundAHallToItsDoor) {
   const auto hall = Box({0, 20, 60}, {40, 40, 38})->gameObject->AddComponent<Room>();
   hall->volume = hall->GetComponent<Collider>();
