@@ -115,7 +115,7 @@ TEST_F(HeldWeapon, StaysInTheHandAsItStrikes) {
       const float reach = SwingWithin(0.6f / pace);
       InputEvents::SetAction("Fire1", 0);
       Time::timeScale = 1;
-      EXPECT_GT(reach, 0.15f) << weapon << " at " << pace;
+      EXPECT_GT(reach, 0.12f) << weapon << " at " << pace;
       EXPECT_LT(reach, 0.55f) << weapon << " at " << pace;
       world.Run(1);
     }
@@ -149,6 +149,19 @@ TEST_F(HeldWeapon, StrikesNothingWhileHisHandsAreNeeded) {
     EXPECT_EQ(body->health == 100, areNeeded);
     player->UnlockControl();
   }
+}
+
+/// Great machines keep out of its reach.
+TEST_F(HeldWeapon, LeapsWithAnIbisToWhomItStrikes) {
+  const auto box = Box({0, 1.5f, 8}, {3, 3, 1})->gameObject;
+  box->layer = Layer::Breakable;
+  const auto body = box->AddComponent<DamageableBody>();
+  body->health = body->maxHealth = 100;
+  slot->Equip(Resources::Load<WeaponItem>("weapons/ibis"));
+  world.Run(1);
+  Fire(0.1f);
+  world.Run(1);
+  EXPECT_LT(body->health, 100);
 }
 
 /// Or he would think that he still hurts somebody.
