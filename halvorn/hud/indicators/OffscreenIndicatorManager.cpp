@@ -324,7 +324,7 @@ void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
     for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
       if (Counts(&tracker)) machines->push_back(tracker.ownBody);
   Scratch<std::vector<Ref<Room>>> rooms;
-  FindRoomsInReach(*rooms, true);
+  FindRoomsInReach(*rooms, PlayerCharacter::Instance()->flaggedItemCount > 0);
   const auto isInReach = [&](const auto& machine) { return IsInAny(*rooms, machine); };
   const bool isAnyInReach = std::ranges::any_of(*machines, isInReach);
   if (isAnyInReach) std::erase_if(*machines, std::not_fn(isInReach));

@@ -159,6 +159,12 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   here->connections = {passage};
   world.Step();
   EXPECT_FALSE(mark->wayOut);
+  passage->ShowSpent();
+  world.Step();
+  EXPECT_TRUE(mark->wayOut) << "it is sealed";
+  player->flaggedItemCount = 1;
+  world.Step();
+  EXPECT_FALSE(mark->wayOut) << "he has a key";
 }
 
 TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
