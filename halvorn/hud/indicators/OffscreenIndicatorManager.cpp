@@ -38,6 +38,12 @@ DESCRIBE(OffscreenIndicatorManager,
 constexpr float kPeak = 1.2f;  ///< of the ellipse while it pulses
 constexpr float kMark = 32;    ///< canvas units: half of a mark of the usual size
 
+/// The same of the largest that there are now.
+static float HalfOfLargest() {
+  return kMark * HudIndicatorSettings::Instance()->BaseScale() *
+         HudIndicatorSettings::ScaleFactor();
+}
+
 /// When his eye is where he sees from; before, marks would leap by each step of his body.
 AT_START(Frame::On(Frame::kAudio, [] {
   const auto marks = OffscreenIndicatorManager::Instance();
@@ -88,11 +94,16 @@ void OffscreenIndicatorManager::UseInsetLayout() { isInset_ = true; }
 
 IndicatorEllipse OffscreenIndicatorManager::Ellipse() const {
   const auto settings = HudIndicatorSettings::Instance();
-  constexpr float kMost = 0.96f;  // of the screen; they would leave it
   const Vector2 size = (isInset_ ? settings->insetEllipseSize : settings->fullEllipseSize) * scale_;
   const Vector2 offset = isInset_ ? settings->ellipseCentreOffset : Vector2::Zero;
+  // Large ones would leave the screen, all the more in a large display.
+  const Vector2 area = RectTransform::Of(*edgeArea)->Size();
+  const auto fit = [half = HalfOfLargest()](float size, float offset, float area) {
+    constexpr float kLeast = 0.1f;  // of the screen
+    return Mathf::Clamp(1 - 2 * (half / area + std::abs(offset)), kLeast, size);
+  };
   return {Vector2(0.5f, 0.5f) + offset,
-          {std::min(size.x, kMost), std::min(size.y, kMost)},
+          {fit(size.x, offset.x, area.x), fit(size.y, offset.y, area.y)},
           settings->ellipseExponent};
 }
 
@@ -118,8 +129,7 @@ void OffscreenIndicatorManager::FindTakenPlaces() {
   nextSurvey_ = Time::unscaledTime + kInterval;
   taken_.clear();
   const Vector2 screen(static_cast<float>(Screen::width()), static_cast<float>(Screen::height()));
-  const float around = kGap + kMark * HudIndicatorSettings::Instance()->BaseScale() *
-                                  HudIndicatorSettings::ScaleFactor();
+  const float around = kGap + HalfOfLargest();
   const auto take = [&](const RectTransform& panel) {
     const auto group = panel.GetComponent<CanvasGroup>();
     if (!panel.gameObject->activeSelf() || (group && group->Alpha() == 0)) return;

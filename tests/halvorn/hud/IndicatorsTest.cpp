@@ -167,6 +167,16 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   EXPECT_FALSE(mark->wayOut) << "he has a key";
 }
 
+TEST_F(Marks, StayWholeInThePictureHoweverLargeTheyAre) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->options.optionValueD = 4;
+  marks->GetComponentInParent<CanvasScaler>()->referenceResolution = {1280, 720};
+  const auto target = Put({-5, 1.7f, 0});
+  world.Run(1);
+  ASSERT_TRUE(target->entry && target->entry->element);
+  EXPECT_GE(RectTransform::Of(*target->entry->element->disc)->WorldCorners()[0].x, 0);
+}
+
 TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
   world.Create<SaveFiles>();
   world.Create<SaveManager>()->options.optionValueC = 2;
