@@ -34,8 +34,8 @@ constexpr float kPageWidth = 250;  // from the left, in pixels of a window kShee
 void MouseFollowPoint::Update() {
   const auto camera = Camera::main();
   if (!camera) return;
-  const Vector2 mouse = Input::mousePosition();
-  const Vector3 far = camera->ScreenToWorldPoint({mouse.x, mouse.y, distance});
+  const Vector2 point = AimedPoint();
+  const Vector3 far = camera->ScreenToWorldPoint({point.x, point.y, distance});
   const RaycastHit hit = Physics::Linecast(camera->transform->Position(), far);
   transform->SetPosition(Vector3::Lerp(transform->Position(), hit ? hit.point : far,
                                        Time::unscaledDeltaTime * followSpeed));
@@ -127,9 +127,8 @@ void ShowcaseCameraOrbit::Choose() {
   if (wheel > 0 || next < 0) group->Previous();
   if (groupMode != 1) return;
   if (Input::GetKey(KeyCode::R)) groupB->PickRandom();
-  if (!GUI::HasPointer() && (Input::GetMouseButtonDown(0) || Input::GetMouseButton(1)))
-    groupB->SpawnAtScreenPoint(Input::mousePosition(),
-                               placementCursor ? placementCursor->distance : 5);
+  if (BeginsToFire() || (Input::GetMouseButton(1) && !GUI::HasPointer()))
+    groupB->SpawnAtScreenPoint(AimedPoint(), placementCursor ? placementCursor->distance : 5);
 }
 
 void ShowcaseCameraOrbit::SelectGroup(int group) {

@@ -12,7 +12,6 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/effects/showcase/EffectShowcaseManager.h"
 #include "halvorn/effects/showcase/ShowcaseHands.h"
-#include "halvorn/platform/input/InputManager.h"
 
 namespace halvorn {
 
@@ -120,10 +119,7 @@ void ShowcaseCharacterInput::OnDrawGizmos() {
 void ShowcaseTrigger::Update() {
   const auto camera = Camera::main();
   if (!camera) return;
-  // A controller has no pointer: where the mouse lies by chance is nowhere to fire.
-  const Ray aim = InputManager::IsUsingJoystick()
-                      ? Ray{camera->transform->Position(), camera->transform->Forward()}
-                      : camera->ScreenPointToRay(Vector3(Input::mousePosition()));
+  const Ray aim = camera->ScreenPointToRay(Vector3(AimedPoint()));
   if (const RaycastHit hit = Physics::Raycast(aim, 500)) Aim(hit.point);
   const auto show = fires ? EffectShowcaseManager::Instance() : nullptr;
   if (!firing_ && BeginsToFire()) {

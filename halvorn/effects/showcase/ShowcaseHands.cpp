@@ -1,6 +1,7 @@
 #include "halvorn/effects/showcase/ShowcaseHands.h"
 
 #include "engine/base/Language.h"
+#include "engine/graphics/Screen.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputKit.h"
 #include "engine/ui/Gui.h"
@@ -38,5 +39,10 @@ bool BeginsToFire() {
   return (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) || PadPresses("Fire1");
 }
 bool Fires() { return Input::GetMouseButton(0) || PadFires(); }
+
+Vector2 AimedPoint() {
+  if (!InputManager::IsUsingJoystick()) return Input::mousePosition();
+  return Vector2(Screen::width(), Screen::height()) / 2;
+}
 
 }  // namespace halvorn

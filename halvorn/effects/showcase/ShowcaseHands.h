@@ -3,6 +3,9 @@
 #include <string>
 #include <string_view>
 
+#include "engine/base/Vector.h"
+#include "halvorn/Engine.h"
+
 namespace halvorn {
 
 /// What the arrow keys or a controller's cross ask for: 1 is the next one, -1 the one before.
@@ -11,6 +14,8 @@ int ChosenStep();
 /// With the left mouse button, off all pages, or with a controller's trigger.
 bool BeginsToFire();
 bool Fires();
+/// Where that goes, in pixels: to the pointer, or with a controller, which has none, to the middle.
+Vector2 AimedPoint();
 /// Of a controller alone: keys have their own places in these scenes.
 float PadAxis(std::string_view action);
 bool PadPresses(std::string_view action);  ///< went down in this frame

@@ -23,6 +23,7 @@
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 #include "halvorn/effects/showcase/ShowcaseCamera.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
+#include "halvorn/effects/showcase/ShowcaseItems.h"
 #include "halvorn/effects/showcase/ShowcaseRounds.h"
 #include "halvorn/effects/showcase/ShowcaseShots.h"
 #include "halvorn/menus/SceneRow.h"
@@ -191,6 +192,20 @@ TEST(EffectShowcase, IsLedByAControllerToo) {
   press("Back");
   press("Right Shoulder");
   EXPECT_EQ(show->CurrentEffect(), 2);
+}
+
+TEST(EffectShowcase, LeavesEffectsWithAControllerToo) {
+  World world;
+  SceneManager::LoadSceneNow("effects");
+  world.Step();
+  const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
+  orbit->SelectEnvironment(3);
+  orbit->SelectGroup(1);
+  const int before = orbit->groupB->transform->ChildCount();
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Right Trigger")->id, 1);
+  world.Run(0.1f);
+  EXPECT_EQ(orbit->groupB->transform->ChildCount(), before + 1);
 }
 
 TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {
