@@ -318,6 +318,23 @@ TEST_F(Kettle, CrushesTheWallOnWhichItComesDown) {
   EXPECT_EQ(sunk(), before + 1);
 }
 
+/// It would come down over him, and he would leap out of its drum, onto its lid.
+TEST_F(Kettle, KnocksWhoeverStandsOnAWallOffIt) {
+  Begin("Gasp");
+  Fight(3);
+  player->motor->SetPosition({8, 3.4f, 17.5f});
+  Fight(0.2f);
+  ASSERT_GT(Position().y, 3) << "there is a wall";
+  Begin("Lunge");
+  float highest = 0;
+  for (int step = 0; step < 350; ++step) {
+    Fight(0.02f);
+    highest = std::max(highest, Position().y);
+  }
+  EXPECT_LT(highest, 4);
+  EXPECT_LT(Position().y, 1);
+}
+
 /// On the mark and where the hoop comes by; but whoever has just run off the mark can't jump yet.
 /// And nobody once it has fallen.
 TEST_F(Kettle, HurtsWhomItsStampReaches) {

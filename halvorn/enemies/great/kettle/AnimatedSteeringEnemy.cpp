@@ -412,15 +412,18 @@ void AnimatedSteeringEnemy::FallDown() {
   LeadMark();
 }
 
-/// The mark goes with it until it begins to fall, and then it lands there.
+/// The mark goes with it until it begins to fall, and then it lands there. A wall below it gives
+/// way a little before: it would come down over whoever stands there, and he would be in its drum.
 void AnimatedSteeringEnemy::LeadMark() {
-  constexpr float kTouches = 0.4f, kWidth = 17;  // metres
-  constexpr float kGive = 14;                    // metres a second that its legs take up
+  constexpr float kGivesWay = 12, kTouches = 0.4f, kWidth = 17;  // metres
+  constexpr float kGive = 14;  // metres a second that its legs take up
   const Vector3 place =
       verticalMove_ == VerticalMove::Return ? body->Position() : transform->Position();
   mark_->MoveTo({place.x, baseHeight_, place.z});
-  if (!IsComingDown() || transform->Position().y >= baseHeight_ + kTouches) return;
+  const float height = transform->Position().y - baseHeight_;
+  if (!IsComingDown() || height >= kGivesWay) return;
   if (arena_) arena_->Crush(place, kWidth);
+  if (height >= kTouches) return;
   std::exchange(mark_, nullptr)->Strike();
   aimDriver->velocity.y = std::max(aimDriver->velocity.y, -kGive);
   CountDamageChunk(0);  // what hurt it on its way down
