@@ -17,6 +17,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/input/InputManager.h"
+#include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/saves/SaveNotices.h"
 #include "halvorn/platform/sound/AudioStateController.h"
@@ -77,6 +78,7 @@ void MainMenuController::Start() {
                                          {.alwaysActive = true});
   SaveNotices::Added.AddListener(Bind<&MainMenuController::ShowSaveNotices>(this),
                                  {.alwaysActive = true});
+  SaveFiles::IsStored(SaveFiles::CurrentSlot);  // he may have missed it in a fight
   ShowSaveNotices();
   if (FeatureSettings::Instance()->asksForFeedback && !std::exchange(*hasWelcomed, true))
     welcomeTime_ = Time::unscaledTime + kWelcomeDelay;

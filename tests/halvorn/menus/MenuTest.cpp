@@ -600,6 +600,10 @@ TEST_F(Menu, TellsWhoIsOnHisWayThatNothingIsSaved) {
   EXPECT_EQ(countNotices(), 0u) << "it lies behind the film";
   while (PresentationSequencer::IsFilmOn()) world.Step();
   EXPECT_EQ(countNotices(), 1u);
+
+  MainMenuController::ReturnToMainMenu();
+  WaitForScene();
+  EXPECT_TRUE(MainMenuController::Instance()->messagePage->IsCurrent()) << "he may have missed it";
 }
 
 TEST_F(Menu, AProfileOutlivesItsFilesWhileItIsPlayed) {
