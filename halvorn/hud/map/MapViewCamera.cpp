@@ -1,6 +1,7 @@
 #include "halvorn/hud/map/MapViewCamera.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Language.h"
 #include "engine/base/Text.h"
@@ -127,7 +128,8 @@ void MapViewCamera::Move() {
   constexpr float kNotch = 0.25f;
   const bool isWheel = Input::mouseScrollDelta() != 0;
   const float closer = Input::GetAxis("MapZoom") * (isWheel ? kNotch : zoomSpeed * time);
-  zoom = Mathf::Clamp(zoom * (1 - closer), minZoom, maxZoom);
+  // Back and forth leads to where one was, however far the wheel turns in a frame.
+  zoom = Mathf::Clamp(zoom * std::exp(-closer), minZoom, maxZoom);
   const Vector2 way(Input::GetAxis("MapX"), Input::GetAxis("MapY"));
   const Vector3 before = place_;
   MoveBy(way * (panSpeed * zoom * time));

@@ -182,6 +182,20 @@ TEST_F(Overview, KeepsItsMapOverTheLevel) {
   EXPECT_NEAR(eye->Position().z, 124, 0.1f);
 }
 
+/// A slow computer hears of several notches at once.
+TEST_F(Overview, LooksFromAsFarAgainWhenTheWheelIsTurnedBack) {
+  const auto map = MapViewCamera::Instance();
+  map->zoom = 200;
+  InputEvents::TurnWheel(4);
+  world.Run(0.1f);
+  EXPECT_GT(map->zoom, map->minZoom + 10) << "it leaps";
+  for (int notch = 0; notch < 4; ++notch) {
+    InputEvents::TurnWheel(-1);
+    world.Run(0.1f);
+  }
+  EXPECT_NEAR(map->zoom, 200, 0.1f);
+}
+
 TEST_F(Overview, TellsNothingOfWhatItsMapHides) {
   Tap(KeyCode::Tab);
   const auto sign = world.Spawn("props/sun", {0, 0, 2})->GetComponentInChildren<MapIconView>();
