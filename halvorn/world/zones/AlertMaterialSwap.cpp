@@ -7,6 +7,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/triggers/TimedParticleReplay.h"
 #include "halvorn/effects/triggers/TriggerSoundEvent.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -36,16 +37,28 @@ void AlertMaterialSwap::ShowState() {
     renderer_->SetMaterials(isDead && alertMaterial
                                 ? std::vector(normalMaterials_.size(), alertMaterial)
                                 : normalMaterials_);
+  if (isDead || !waiting_) return;
+  if (sound) SoundEventManager::PostEvent(sound->soundEvent, sound->gameObject);
+  Throw(*waiting_);
 }
 
 void AlertMaterialSwap::OnTriggerEnter(Collider& other) {
   const auto player = PlayerCharacter::WhoseBody(other);
   if (!player) return;
-  if (IsDead()) return WorldItem::ExplainAll(WorldItemKind::Blind);
-  player->ThrowUp();
+  if (!IsDead()) return Throw(*player);
+  waiting_ = player;
+  WorldItem::ExplainAll(WorldItemKind::Blind);
+}
+
+void AlertMaterialSwap::OnTriggerExit(Collider& other) {
+  if (PlayerCharacter::WhoseBody(other)) waiting_ = {};
+}
+
+void AlertMaterialSwap::Throw(PlayerCharacter& player) {
+  player.ThrowUp();
   if (Time::time < nextAllowedTime_) return;
   nextAllowedTime_ = Time::time + rewardInterval;
-  player->damageHandler->Heal(reward);
+  player.damageHandler->Heal(reward);
 }
 
 }  // namespace halvorn

@@ -12,6 +12,7 @@ class Renderer;
 
 namespace halvorn {
 
+class PlayerCharacter;
 class TimedParticleReplay;
 class TriggerSoundEvent;
 
@@ -30,13 +31,17 @@ class AlertMaterialSwap : public Behaviour {
   void Awake() override;
   void Start() override { ShowState(); }
   void OnTriggerEnter(Collider& other) override;
+  void OnTriggerExit(Collider& other) override;
+  void OnDisable() override { waiting_ = {}; }
 
  private:
   void ShowState();
+  void Throw(PlayerCharacter& player);
 
   Ref<Renderer> renderer_;
   std::vector<Ref<Material>> normalMaterials_;
-  float nextAllowedTime_ = 0;  ///< game time
+  Ref<PlayerCharacter> waiting_;  ///< stands on it while it is dead
+  float nextAllowedTime_ = 0;     ///< game time
 
   TYPE(AlertMaterialSwap, Behaviour)
 };

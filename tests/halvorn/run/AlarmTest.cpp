@@ -394,5 +394,19 @@ TEST_F(Alarm, ShowsSpringsAndBeltsDeadWhileAHoodStandsAlsoWhereTheySleptMeanwhil
   }
 }
 
+/// He has waited there while he brought the hood down.
+TEST_F(Alarm, LetsASpringThrowWhoeverStandsOnItAsItWakes) {
+  alerts->hasKindEightItems = true;
+  world.Spawn("devices/spring", Position());
+  EXPECT_LT(Highest(1), 1);
+  alerts->hasKindEightItems = false;
+  LevelAlertManager::IndicatorChanged.Raise();
+  EXPECT_GT(Highest(2), 4);
+  player->motor->SetPosition({20, 0.1f, 0});
+  world.Run(0.5f);
+  LevelAlertManager::IndicatorChanged.Raise();
+  EXPECT_LT(Highest(1), 1) << "he has left it";
+}
+
 }  // namespace
 }  // namespace halvorn
