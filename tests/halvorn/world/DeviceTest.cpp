@@ -71,6 +71,16 @@ TEST_F(Device, LetsNoBlowDriveHimOutside) {
   EXPECT_GT(Position().z, 10) << "his own steps lead out";
 }
 
+TEST_F(Device, LetsWhoeverFliesAgainstItsSillRise) {
+  world.Spawn("modules/exit", {0, 24, 20}, Quaternion::Euler(0, 180, 0));
+  player->SetActiveState(true);
+  player->motor->SetPosition({0, 18.6f, 12});
+  Walk(2);
+  EXPECT_LT(Position().z, 18) << "he flies below the floor";
+  Hold("Jump", 0.5f);
+  EXPECT_GT(Position().y, 20.2f);
+}
+
 TEST_F(Device, KeepsOutWhileItIsLockedOrSealed) {
   const auto door = Make(0);
   EXPECT_FALSE(IsClosed(*door)) << "rooms are open to each other";
