@@ -191,6 +191,7 @@ class WeaponController : public Behaviour {
   bool StandsBack() const;
   void ReadButton();
   void ReadClick(bool isPressed, bool isHeld);
+  void FireWhatWasDue();
   void Interrupt(const WeaponItem& weapon);
   Ref<GameObject> Voice() const;
   void StopHoldSound();

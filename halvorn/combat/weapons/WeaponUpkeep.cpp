@@ -97,9 +97,18 @@ void WeaponController::ReadButton() {
     cloak->DropCloak();  // before the shot, which others shall hear
   ReadClick(isPressed, isHeld);
   if (isHeld) HoldTrigger();
+  const bool isLetGo = InputService::GetButtonUp(fireActionName);
+  if (wasHeld && isLetGo && !isHeld) FireWhatWasDue();
   // He may also have let go of it behind a page, or of a button on that page.
   const bool wasPulled = wasHeld || isPressed;
-  if (wasPulled && (InputService::GetButtonUp(fireActionName) || !isHeld)) ReleaseTrigger();
+  if (wasPulled && (isLetGo || !isHeld)) ReleaseTrigger();
+}
+
+/// Before he let go, within this frame: who taps on a slow computer would lose every fourth shot.
+void WeaponController::FireWhatWasDue() {
+  const auto weapon = HeldWeapon();
+  const bool isOfThisFrame = nextFireTime > Time::time - Time::deltaTime;
+  if (weapon && weapon->automatic && isOfThisFrame) CatchUp(*weapon);
 }
 
 /// How long an early click is good for: as long in slow motion, where his hand is as quick as ever.

@@ -174,6 +174,20 @@ TEST_F(HeldTrigger, IsHeardToEndOnlyWhatHasBegun) {
   EXPECT_EQ(sounds.Events(), (std::vector<std::string>{"Peacock_Opens", "Peacock_Closes"}));
 }
 
+/// As often as on a quick computer.
+TEST_F(HeldTrigger, FiresWhatWasDueBeforeItWasLetGo) {
+  const auto hand = Take("weapons/cicada");
+  InputEvents::SetAction("Fire1");
+  world.Step(0.08f);
+  world.Step(0.08f);
+  EXPECT_EQ(hand->ammo, 59);
+  InputEvents::SetAction("Fire1", 0);
+  for (int i = 0; i < 3; ++i) {
+    world.Step(0.08f);
+    EXPECT_EQ(hand->ammo, 58);
+  }
+}
+
 TEST_F(HeldTrigger, LeavesNoShotsForLater) {
   const auto hand = Take("weapons/jay");
   Fire(0.02f);
