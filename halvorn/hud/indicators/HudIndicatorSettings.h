@@ -82,7 +82,7 @@ class HudIndicatorSettings : public SingletonAsset<HudIndicatorSettings> {
   IndicatorBoxStyle boxStyle = IndicatorBoxStyle::Corners;
   float maxBracketLength = 20;                        ///< pixels of a picture 720 high
   float boundsScale = 0.5f, mutedBoundsScale = 0.3f;  ///< of what is inside
-  float extentSmoothing = 0.5f;                       ///< 0 to 1, of a change in each frame
+  float extentSmoothing = 0.5f;                       ///< 0 to 1, of a change in 1/60 s
   bool fullBoxForOtherCategories = true;  ///< thick round what has none of the kinds below
 
   /// What is marked. Whether machines are, the player decides.

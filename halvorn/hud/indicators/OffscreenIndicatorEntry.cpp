@@ -362,9 +362,11 @@ void OffscreenIndicatorEntry::DrawBoxes(const IndicatorView& view) {
 /// In pixels from the lower left.
 Rect OffscreenIndicatorEntry::ScreenRectOfBounds(const Camera& camera, Framed& framed,
                                                  const Bounds& bounds, float scale) {
+  constexpr float kRate = 60;  // frames a second for which it is set
+  const float left = std::pow(1 - HudIndicatorSettings::Instance()->extentSmoothing,
+                              kRate * Time::unscaledDeltaTime);
   Vector3& extents = framed.extents;
-  extents = Vector3::Lerp(extents, bounds.extents * scale,
-                          HudIndicatorSettings::Instance()->extentSmoothing);
+  extents = Vector3::Lerp(bounds.extents * scale, extents, left);
   Vector2 least(Mathf::kInfinity, Mathf::kInfinity), most = -least;
   const Bounds box(bounds.center, extents * 2);
   for (int corner = 0; corner < 8; ++corner) {
