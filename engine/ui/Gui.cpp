@@ -175,7 +175,12 @@ void GUI::DrawEllipse(Rect place, float rim) {
 bool GUI::HasPointer() { return hasPointer; }
 
 bool GUI::HasChoice() { return hasChoice; }
-void GUI::ChooseNext() { chosen = controls > 0 ? (chosen + 1) % controls : -1; }
+bool GUI::HasChosen() { return chosen >= 0 && chosen < controls; }
+bool GUI::ChooseNext() {
+  const bool isThere = ++chosen < controls;
+  if (!isThere) chosen = controls > 0 ? 0 : -1;
+  return isThere;
+}
 void GUI::ChooseNone() { chosen = -1; }
 void GUI::PressChosen() { isChosenPressed = true; }
 

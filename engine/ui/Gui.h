@@ -48,7 +48,8 @@ struct GUI {
 
   // For who has no mouse at hand: one of all buttons, sliders and toggles is framed.
   static bool HasChoice();  ///< whether there is more than one, as the last frame drew them
-  static void ChooseNext();
+  static bool HasChosen();
+  static bool ChooseNext();  ///< false if it begins anew
   static void ChooseNone();
   /// As a click; a slider goes on by a tenth, and begins anew at its end.
   static void PressChosen();

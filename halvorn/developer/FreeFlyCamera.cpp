@@ -128,7 +128,7 @@ void FreeFlyCamera::OnGUI() {
   GUI::Label({50, 50, 200, 20}, looksAround ? "W S  A D  Q E  Space C: fly    Shift: faster"
                                             : Localizer::Translate("Body", "Motion"));
   if (const auto animation = target->GetComponent<Animation>())
-    ShowToggle({50, 70, 200, 20}, "Animation", animation);
+    ShowToggle({50, 70, 160, 20}, "Animation", animation);
   if (chains.size() < 3) return;
   GUI::Label({50, 100, 200, 20}, Localizer::Translate("Loose parts", "Motion"));
   ShowToggle({50, 120, 100, 20}, "First pair", chains[0]);

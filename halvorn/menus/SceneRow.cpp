@@ -74,7 +74,7 @@ void SceneExit::Start() {
 
 static constexpr std::string_view kNext = "Overview", kUse = "Fire4";  // free in all these scenes
 
-/// On pages of both kinds.
+/// On pages of both kinds, also where one lies over the other.
 static void Choose() {
   const InputPlayer& player = *InputKit::Player();
   const bool isUsed = InputManager::IsUsingJoystick() ? player.GetButtonDown(kUse)
@@ -84,11 +84,13 @@ static void Choose() {
     EventSystem::Submit();
   }
   if (!player.GetButtonDown(kNext)) return;
-  auto buttons = Object::FindObjectsOfType<Button>();
-  if (buttons.empty()) return GUI::ChooseNext();
+  const auto buttons = Object::FindObjectsOfType<Button>();
   const auto now = std::ranges::find(buttons, EventSystem::CurrentSelected(), &Button::gameObject);
-  const bool isLast = now == buttons.end() || now + 1 == buttons.end();
-  EventSystem::SetSelected((isLast ? buttons.front() : *(now + 1))->gameObject);
+  auto next = now == buttons.end() ? buttons.begin() : now + 1;
+  if (GUI::HasChosen() || next == buttons.end())
+    next = GUI::ChooseNext() ? buttons.end() : buttons.begin();
+  if (next != buttons.end()) GUI::ChooseNone();
+  EventSystem::SetSelected(next == buttons.end() ? nullptr : (*next)->gameObject);
 }
 
 void SceneExit::Update() {

@@ -3,12 +3,14 @@
 #include <set>
 
 #include "engine/World.h"
+#include "engine/animation/Animation.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/physics/Collider.h"
 #include "engine/scene/SceneManager.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Selectable.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
@@ -152,6 +154,29 @@ TEST(MotionPage, LetsWhoFliesTheKiteClickItsSwitches) {
   InputEvents::Press(KeyCode::I);
   world.Run(0.2f);
   EXPECT_FALSE(FrameworkUtility::CursorLocked());
+}
+
+TEST(MotionPage, LetsKeysReachTheKitesSwitchesToo) {
+  World world;
+  SceneManager::LoadSceneNow("motion");
+  const auto tap = [&](KeyCode key) {
+    InputEvents::Press(key);
+    world.Run(0.1f);
+    InputEvents::Release(key);
+    world.Run(0.1f);
+  };
+  tap(KeyCode::I);
+  const auto isGliding = [] {
+    const auto kite = (*SelectionToggle::current)->transform->Parent();
+    return kite->GetComponentInChildren<Animation>()->enabled();
+  };
+  ASSERT_TRUE(isGliding());
+  const auto buttons = std::ssize(Object::FindObjectsOfType<Button>());
+  for (int i = 0; i <= buttons; ++i) tap(KeyCode::Tab);
+  tap(KeyCode::Return);
+  EXPECT_FALSE(isGliding());
+  for (int i = 0; i < 4; ++i) tap(KeyCode::Tab);
+  EXPECT_TRUE(EventSystem::CurrentSelected()) << "past the way out, and round again";
 }
 
 TEST(MotionPage, LetsTheKiteFlyAboveTheFloor) {
