@@ -69,6 +69,7 @@ class Mover {
   static constexpr float kFar = 100;       // metres
   static constexpr float kNoise = 2e-5f;   // metres not worth a correction
   static constexpr float kCarries = 0.2f;  // least normal.y that can carry the body (78 degrees)
+  static constexpr float kClear = 0.02f;   // metres it then keeps to an edge that it rises along
   static constexpr float kHeavy = 20;      // kilograms; what is lighter doesn't push it aside
 
   Axis Bare(const Vec& p) const { return {p + kUp * radius_, kUp * (height_ - 2 * radius_)}; }
@@ -76,6 +77,8 @@ class Mover {
     return {p + kUp * (radius_ - kGap), kUp * (height_ - 2 * (radius_ - kGap))};
   }
   bool IsWalkable(const Vec& normal) const { return normal.y() >= walkable_; }
+  /// Whether what it touches from below is rather beside its head than above it.
+  static bool IsBeside(const Vec& normal) { return normal.y() < -kCarries && normal.y() > -0.7f; }
   /// Physics stops such a thing at the body. If that gave way first, the two would never touch.
   static bool IsLight(const Solid& solid) {
     return solid.body && solid.body->IsDynamic() && solid.body->component.Mass() < kHeavy;
@@ -154,17 +157,25 @@ class Mover {
   }
 
   /// Up or down until something carries or stops it. It never slides along what it lands on:
-  /// standing on a slope under a steady push must not creep. Only walls make it give way.
+  /// standing on a slope under a steady push must not creep. Only walls make it give way, and on
+  /// its way up what touches its shoulder, such as a gallery's edge.
   Vec Vertical(Vec at, float rise) {
+    Vec aside = kZero;
     for (int i = 0; i < 4; ++i) {
-      const Vec way = kUp * rise;
+      const Vec upright = kUp * rise, way = upright + aside;
       const Touch hit = First(Tall(at), radius_, way);
       at += way * hit.time;
       rise *= 1 - hit.time;
       if (!hit.solid) break;
-      Report(hit, way);
+      Report(hit, upright);
+      if (rise > 0 && IsBeside(hit.normal)) {
+        const Vec out = Level(hit.normal);
+        aside = out * ((kClear - hit.normal.y() * rise) / out.length2());
+        continue;
+      }
       if (std::fabs(hit.normal.y()) > kCarries || stepped_) break;
       at = Settle(at, kZero);
+      aside = kZero;
     }
     return at;
   }

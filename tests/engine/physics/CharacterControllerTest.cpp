@@ -303,6 +303,18 @@ TEST_F(Walker, GetsPastWhatStandsInItsWay) {
   }
 }
 
+TEST_F(Walker, RisesPastAnEdgeThatOnlyItsShoulderTouches) {
+  Box({0, 3, 5}, {10, 0.3f, 10});
+  for (const float push : {0.f, 0.05f}) {
+    body->transform->SetPosition({0, 1.95f, -0.4f});
+    for (int i = 0; i < 30; ++i) body->Move({0, 0.1f, push});
+    EXPECT_GT(Feet().y, 3.5f) << push;
+  }
+  body->transform->SetPosition({0, 1.5f, 0});
+  for (int i = 0; i < 30; ++i) body->Move({0, 0.1f, 0});
+  EXPECT_NEAR(Feet().y, 2.85f - 2 - kGap, 0.01f) << "it is above his head";
+}
+
 TEST_F(Walker, PassesThroughItsOwnPartsTriggersAndWhatItIgnores) {
   Box({0, -0.5f, 0}, {50, 1, 50});
   Box({0, 1, 0}, Vector3::One)->transform->SetParent(body->transform);
