@@ -18,7 +18,7 @@ namespace halvorn {
 DESCRIBE(SelectionToggle, FIELDS(selected))
 DESCRIBE(KeyStateButton, FIELDS(keyName, useKeyboardKey))
 DESCRIBE(DeviceHints, FIELDS(keyboardHints, padHints))
-DESCRIBE(ButtonEffectTrigger, FIELDS(toggle, useButtonDown, buttonName, cooldown, root),
+DESCRIBE(ButtonEffectTrigger, FIELDS(toggle, useButtonDown, buttonName, keyName, cooldown, root),
          CALLS(Fire))
 DESCRIBE(KeyImpulseAction,
          FIELDS(animatedObject, effectPrefab, pushedBody, keyName, padAction, force))
@@ -76,7 +76,9 @@ void ButtonEffectTrigger::Awake() {
 void ButtonEffectTrigger::Update() {
   sinceLastFire_ += Time::deltaTime;
   if (toggle && !toggle->selected) return;
-  if (useButtonDown ? InputService::GetButtonDown(buttonName) : InputService::GetButton(buttonName))
+  if ((useButtonDown ? InputService::GetButtonDown(buttonName)
+                     : InputService::GetButton(buttonName)) ||
+      NamedKey::IsHeld(keyName))
     Fire();
 }
 

@@ -72,6 +72,7 @@ class ButtonEffectTrigger : public Behaviour {
   Ref<SelectionToggle> toggle;  ///< none for the one beside it, or for always
   bool useButtonDown = false;   ///< once for each press
   std::string buttonName = "Interact";
+  std::string keyName;  ///< held, it does the same; may be none
   float cooldown = 1;   ///< seconds at least from one time to the next
   Ref<Transform> root;  ///< whose effects they are; none for its own object
 

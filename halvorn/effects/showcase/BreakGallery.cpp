@@ -53,10 +53,11 @@ void BreakGallery::OnGUI() {
   GUI::Label({0, top + 6, sheet.Width(), 30},
              Localizer::Translate(things[index_]->Name(), Localizer::kThings),
              {.fontSize = 22, .bold = true, .alignment = TextAnchor::UpperCenter});
-  GUI::Label({0, top + 36, sheet.Width(), 16},
-             Text(index_ + 1, '/', things.size(), "   ",
-                  SayFor("click to break it, arrows to go on", "{0} to break it, arrows to go on")),
-             {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
+  GUI::Label(
+      {0, top + 36, sheet.Width(), 16},
+      Text(index_ + 1, '/', things.size(), "   ",
+           SayFor("click or F to break it, arrows to go on", "{0} to break it, arrows to go on")),
+      {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
 }
 
 }  // namespace halvorn

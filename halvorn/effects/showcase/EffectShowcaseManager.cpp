@@ -91,7 +91,7 @@ void EffectShowcaseManager::OnGUI() {
              {.fontSize = 25, .bold = true, .alignment = TextAnchor::UpperCenter});
   GUI::Label({left, top + 44, 300, 16},
              Text(current_ + 1, '/', effects.size(), "   ",
-                  SayFor("hold the left mouse button", "hold {0}")),
+                  SayFor("hold the left mouse button, or F", "hold {0}")),
              {.fontSize = 11, .alignment = TextAnchor::UpperCenter});
   if (GUI::Button({left + 20, top + 72, 90, 30}, Say("Previous"))) Previous();
   if (GUI::Button({left + 190, top + 72, 90, 30}, Say("Next"))) Next();

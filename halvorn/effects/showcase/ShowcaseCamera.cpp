@@ -99,6 +99,7 @@ void ShowcaseCameraOrbit::Look() {
         Mathf::Clamp(targetAngles_.x + orbitSpeed * up * seconds - mouseOrbit * moved.y,
                      pitchLimits.x, pitchLimits.y);
   }
+  targetPosition_.z += zoomSpeed * PadAxis("MoveY") * seconds;
   if (Input::GetKeyDown(KeyCode::R)) ResetView();
   cameraTransform->SetLocalPosition(
       Damp(cameraTransform->LocalPosition(), targetPosition_, positionSharpness, seconds));
@@ -193,7 +194,7 @@ void ShowcaseCameraOrbit::OnGUI() {
     ResetView();
   GUI::Label(
       row(),
-      Say(usesPad ? "Right stick: turn, D-pad: choose" : "The mouse turns, with Shift nearer"),
+      Say(usesPad ? "Sticks: turn, nearer. D-pad: choose" : "The mouse turns, with Shift nearer"),
       {.fontSize = 12});
   const auto group = Group();
   if (!group) return;

@@ -94,11 +94,11 @@ void ShowcaseCharacterInput::Update() {
              : RaycastHit();
   if (hit) lastAimPoint_ = hit.point;
   for (ShowcaseCharacter& character : Alive(characters)) {
-    if (Input::GetMouseButtonDown(0))
+    if (BeginsToFire())
       character.PlayAction();
-    else if (Input::GetMouseButtonDown(1))
+    else if (Input::GetMouseButtonDown(1) || PadPresses("Fire2"))
       character.BeginHeldAction();
-    else if (Input::GetMouseButtonUp(0) || Input::GetMouseButtonUp(1))
+    else if (Input::GetMouseButtonUp(0) || Input::GetMouseButtonUp(1) || PadReleases("Fire2"))
       character.EndHeldAction();
     if (hit) character.SetAimPoint(hit.point);
   }

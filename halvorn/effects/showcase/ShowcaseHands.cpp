@@ -31,14 +31,21 @@ bool PadPresses(std::string_view action) {
   return InputManager::IsUsingJoystick() && InputKit::Player()->GetButtonDown(action);
 }
 
+bool PadReleases(std::string_view action) {
+  return InputManager::IsUsingJoystick() && InputKit::Player()->GetButtonUp(action);
+}
+
 static bool PadFires() {
   return InputManager::IsUsingJoystick() && InputKit::Player()->GetButton("Fire1");
 }
 
+static constexpr KeyCode kFire = KeyCode::F;
+
 bool BeginsToFire() {
-  return (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) || PadPresses("Fire1");
+  return (Input::GetMouseButtonDown(0) && !GUI::HasPointer()) || Input::GetKeyDown(kFire) ||
+         PadPresses("Fire1");
 }
-bool Fires() { return Input::GetMouseButton(0) || PadFires(); }
+bool Fires() { return Input::GetMouseButton(0) || Input::GetKey(kFire) || PadFires(); }
 
 Vector2 AimedPoint() {
   if (!InputManager::IsUsingJoystick()) return Input::mousePosition();

@@ -166,7 +166,7 @@ void ProjectileModeLauncher::OnGUI() {
     const bool isChosen = static_cast<int>(mode_) == i;
     if (GUI::Toggle(row(), isChosen, Say(kModes[i])) != isChosen) mode_ = ProjectileSteering(i);
   }
-  GUI::Label(row(), SayFor("hold the left mouse button", "hold {0}"), {.fontSize = 12});
+  GUI::Label(row(), SayFor("hold the left mouse button, or F", "hold {0}"), {.fontSize = 12});
 }
 
 }  // namespace halvorn

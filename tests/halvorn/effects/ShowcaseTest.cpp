@@ -208,6 +208,25 @@ TEST(EffectShowcase, LeavesEffectsWithAControllerToo) {
   EXPECT_EQ(orbit->groupB->transform->ChildCount(), before + 1);
 }
 
+TEST(EffectShowcase, NeedsNoMouse) {
+  World world;
+  SceneManager::LoadSceneNow("effects");
+  world.Step();
+  const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
+  orbit->SelectEnvironment(3);
+  orbit->SelectGroup(1);
+  const int before = orbit->groupB->transform->ChildCount();
+  InputEvents::Press(KeyCode::F);
+  world.Run(0.1f);
+  EXPECT_EQ(orbit->groupB->transform->ChildCount(), before + 1);
+
+  const float far = orbit->cameraTransform->LocalPosition().z;
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Left Stick Y")->id, 1);
+  world.Run(0.5f);
+  EXPECT_GT(orbit->cameraTransform->LocalPosition().z, far + 3);
+}
+
 TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {
   const auto spin = [](float yaw) {  // square metres a second, on average
     World world;
