@@ -81,19 +81,20 @@ void FirstPersonInputHandler::UpdateMoveInput() {
       {InputService::GetAxis(InputService::kMoveX), InputService::GetAxis(InputService::kMoveY)});
 }
 
-/// Whoever taps a little before he lands means the next jump. Who has hit his head doesn't hop on
-/// by himself, but jumps when he presses anew.
+/// Whoever taps a little before he lands means the next jump. Each press is one: who has hit his
+/// head or been stopped doesn't hop on by himself, but jumps when he presses anew.
 void FirstPersonInputHandler::UpdateJumpInput() {
   TimedToggle& jump = hub_->Jump;
   if (InputManager::GetButtonDown(InputActionId::Jump) && !jump.IsActive()) {
     jumpWish_ = Time::unscaledTime;
     jump.BlockActivationFor(0);
+    hasJumped_ = false;
   }
   const bool isWished = !jump.IsActive() && Time::unscaledTime - jumpWish_ < kEarly;
   if (!isWished && !InputManager::GetButton(InputActionId::Jump))
     jump.Deactivate(0);
-  else if (jump.TryActivate(true))
-    jumpWish_ = -1;
+  else if (!hasJumped_ && jump.TryActivate(true))
+    hasJumped_ = true;
 }
 
 void FirstPersonInputHandler::UpdateCursor() {

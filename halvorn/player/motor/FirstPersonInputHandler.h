@@ -73,9 +73,10 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   int lastLookFrame_ = -1;
   Vector2 look_;
   Vector2 savedLookSensitivity_;
-  Vector2 mousePosition_;  ///< pixels, y from the top
-  float jumpWish_ = -1;    ///< real time at which he last pressed it, until he jumps
-  Vector2 moveInput_;      ///< x to the right, y forward; of length 1 or 0
+  Vector2 mousePosition_;   ///< pixels, y from the top
+  float jumpWish_ = -1;     ///< real time at which he last pressed it
+  bool hasJumped_ = false;  ///< with that press
+  Vector2 moveInput_;       ///< x to the right, y forward; of length 1 or 0
 
   TYPE(FirstPersonInputHandler, FrameworkBehaviour)
 };

@@ -98,7 +98,7 @@ TEST_F(Abilities, JumpsAgainForWhoHasHitHisHeadOnlyIfHePressesAnew) {
   Box({0, 3, 0}, {20, 1, 20});
   Press("Jump");
   world.Run(0.5f);
-  EXPECT_LT(Highest(0.3f), 0.1f) << "he still holds the button";
+  EXPECT_LT(Highest(2), 0.1f) << "he still holds the button";
   Release("Jump");
   Press("Jump");
   EXPECT_GT(Highest(0.2f), 0.4f);
