@@ -26,5 +26,19 @@ TEST(FilmGallery, LetsKeysTurnSwitchesAndKindsToo) {
   EXPECT_EQ(lens->flareMode, FlareMode::Both) << "the last one";
 }
 
+TEST(FilmGallery, StaysForWhoChoosesASlider) {
+  World world;
+  const auto eye = world.Create<Camera>();
+  const auto lens = eye->gameObject->AddComponent<LensBloomEffect>();
+  eye->gameObject->AddComponent<BloomEffect>();
+  const auto gallery = world.Create<FilmGallery>();
+  gallery->eye = eye;
+  gallery->secondsPerPage = 1;
+  world.Step();
+  GUI::ChooseNext();
+  world.Run(1.5f);
+  EXPECT_TRUE(lens->enabled());
+}
+
 }  // namespace
 }  // namespace halvorn
