@@ -43,7 +43,8 @@ namespace {
 
 constexpr float kReach = 1000;  // metres that the eye aims
 
-float Wrap(float angle) { return angle < -360 ? angle + 360 : angle > 360 ? angle - 360 : angle; }
+/// A floor may have turned him round many times since he last looked elsewhere.
+float Wrap(float angle) { return std::abs(angle) > 360 ? std::fmod(angle, 360.f) : angle; }
 
 }  // namespace
 

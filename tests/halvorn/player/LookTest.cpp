@@ -72,6 +72,17 @@ TEST_F(Look, GoesOnFromWhereItWasWhenAPageCloses) {
   EXPECT_NEAR(Mathf::DeltaAngle(before, Yaw()), 0, 0.1f);
 }
 
+TEST_F(Look, GoesOnFromWhereAFloorHasTurnedIt) {
+  for (const float turned : {800.f, -1300.f}) {
+    player->hub->Rotation.Set({0, turned});
+    world.Step();
+    const float before = Yaw();
+    InputEvents::MoveMouse({10, 0});
+    world.Run(0.1f);
+    EXPECT_NEAR(Mathf::DeltaAngle(before, Yaw()), 1, 1) << turned;
+  }
+}
+
 TEST_F(Look, IsShakenNoMoreByTwoBlowsThanByOne) {
   const auto dip = [&](int blows) {
     world.Run(1.5f);
