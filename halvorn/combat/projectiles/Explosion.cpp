@@ -101,7 +101,7 @@ bool Explosion::Strike(Collider& collider, float strength) const {
   const auto body = BodyOf(collider);
   const bool isShielded = body && body->IsShielded();
   if (!isShielded) Shake(collider, strength);  // one feels it through walls
-  if (IsOccluded(collider)) return false;
+  if (lineOfSightTest && IsBehindCover(collider, transform->Position())) return false;
   if (GameSettings::Debug().logDamage && IsShieldedInCone(collider))
     Log::Info(Text("A blast reaches ", collider.gameObject->Name(), " behind something"), this);
   // Once each: what sticks out hangs on a body that is pushed itself.
@@ -143,18 +143,15 @@ bool Explosion::IsShieldedInCone(const Collider& collider) const {
                                1 << Layer::Solid | 1 << Layer::Deflector));
 }
 
-/// Neither its middle nor its top can be seen from where it blew up. Walls and its own shields
-/// protect it; whoever else stands between does not.
-bool Explosion::IsOccluded(const Collider& collider) const {
+bool Explosion::IsBehindCover(const Collider& collider, Vector3 centre) {
   constexpr LayerMask kNoCover =
       1 << Layer::Actor | 1 << Layer::Player | 1 << Layer::Debris | 1 << Layer::Shell;
-  if (!lineOfSightTest) return false;
-  const Vector3 centre = transform->Position();
   const Bounds bounds = collider.WorldBounds();
   if (bounds.Contains(centre)) return false;  // rays from inside don't meet it
   const Vector3 top = Vector3::Up * bounds.extents.y;
+  const float reach = Vector3::Distance(centre, bounds.center) + bounds.extents.Magnitude();
   const auto isSeen = [&](Vector3 point) {
-    for (const RaycastHit& hit : Physics::RaycastAll(centre, point - centre, radius + 1)) {
+    for (const RaycastHit& hit : Physics::RaycastAll(centre, point - centre, reach)) {
       if (hit.collider == Ref(&collider)) return true;
       if (hit.collider->GetComponent<GuardedBody>()) continue;         // it hides behind its guards
       if (hit.collider->gameObject->layer == Layer::Fringe) continue;  // full of gaps

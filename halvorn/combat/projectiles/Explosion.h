@@ -36,6 +36,9 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
 
   /// Metres within which such a blast hurts whoever has set it off, too; 0 if it is none.
   static float OwnReach(const Ref<GameObject>& prefab);
+  /// Neither its middle nor its top can be seen from where something blows up. Walls and its own
+  /// shields protect it; whoever else stands between does not.
+  static bool IsBehindCover(const Collider& collider, Vector3 centre);
 
  protected:
   void OnEnable() override;
@@ -54,7 +57,6 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   bool Strike(Collider& collider, float strength) const;
   static void AddVictim(std::vector<Victim>& victims, Ref<HealthComponent> health, float strength);
   bool IsShieldedInCone(const Collider& collider) const;
-  bool IsOccluded(const Collider& collider) const;
   void Shake(const Collider& collider, float strength) const;
   void Push(Collider& collider, float strength) const;
   void HurtAll(const std::vector<Victim>& victims) const;

@@ -67,10 +67,11 @@ static bool WouldHurtItsOwner(const Projectile& shot) {
              Explosion::OwnReach(shot.Weapon()->detonationEffectPrefab);
 }
 
-/// What is shut or guarded would take no harm. It waits until that opens.
-static bool IsWorthIt(const Collider& near) {
+/// What is shut or guarded would take no harm, nor what passes behind a wall or below a floor. It
+/// waits until that opens or comes round.
+static bool IsWorthIt(const Collider& near, Vector3 centre) {
   const auto body = near.GetComponentInParent<DamageableBody>();
-  return !body || body->IsIntact();
+  return (!body || body->IsIntact()) && !Explosion::IsBehindCover(near, centre);
 }
 
 void ProximityFuse::Update() {
@@ -86,7 +87,8 @@ void ProximityFuse::Update() {
   if (!watched || !shot || WouldHurtItsOwner(*shot)) return;
   const auto near = Physics::OverlapSphere(transform->Position(), radius, watched);
   for (const auto& collider : near)
-    if (collider->transform->Root() != transform->Root() && IsWorthIt(*collider))
+    if (collider->transform->Root() != transform->Root() &&
+        IsWorthIt(*collider, transform->Position()))
       return shot->Expire();
 }
 

@@ -186,6 +186,11 @@ TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   world.Run(0.2f);
   ASSERT_TRUE(bundle->gameObject->activeInHierarchy()) << "it would be wasted";
   machine->invulnerable = false;
+  const Vector3 between = bundle->transform->Position() + Vector3(0, 0.5f, 0.6f);
+  const auto wall = Box(between, {4, 4, 0.2f});
+  world.Run(0.2f);
+  ASSERT_TRUE(bundle->gameObject->activeInHierarchy()) << "nor does it reach through walls";
+  Object::DestroyImmediate(wall->gameObject);
   world.Run(0.2f);
   EXPECT_LT(machine->health, 95);
   EXPECT_GT(player->HealthFraction(), 0.95f);
