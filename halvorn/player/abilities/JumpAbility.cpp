@@ -20,8 +20,9 @@ DESCRIBE(JumpAbility,
                 hangOffsetFirstPerson, hangOffset, hangSinkStep, hangDuration, climbDuration,
                 climbOffset, pushOffForce, excludedTag, ledgeEffect, ledgeEffectOffset,
                 ledgeEffectClip),
-         CALLS(CanStart_AirJump, OnStart_AirJump, OnStop_AirJump, CanStart_Jump, OnEvent_FallImpact,
-               CanStart_LedgeClimb, OnStart_LedgeClimb, OnStop_LedgeClimb, OnStart_Dead))
+         CALLS(CanStart_AirJump, OnStart_AirJump, OnStop_AirJump, CanStart_Jump, OnStart_Jump,
+               OnEvent_FallImpact, CanStart_LedgeClimb, OnStart_LedgeClimb, OnStop_LedgeClimb,
+               OnStart_Dead))
 
 void JumpAbility::Awake() {
   GatherParts();
@@ -69,6 +70,7 @@ bool JumpAbility::CanStart_AirJump() {
   if (player && (player->outOfPlay || player->keepDefaultJumpLimit)) return false;
   if (!CanStart_Jump() || remainingJumps_ < 1 || motor_->Grounded() || climbing_) return false;
   if (hub_->Jump.IsActive() || hub_->Jump.TryActivate(false)) return false;
+  if (jumpFrame_ == Time::frameCount) return false;  // in a long one he may have hit his head, too
   // A spring has just thrown him up faster than that; he keeps it for when he has slowed down.
   if (player && player->IsThrown() && hub_->MotorThrottle.Get().y * Time::timeScale > airJumpSpeed)
     return false;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 
@@ -92,6 +93,7 @@ class JumpAbility : public FrameworkBehaviour {
   void OnStart_AirJump();
   void OnStop_AirJump();
   bool CanStart_Jump() { return buttonReleased_ && !pressIsSpent_; }
+  void OnStart_Jump() { jumpFrame_ = Time::frameCount; }
   void OnEvent_FallImpact(float) { Land(); }
   bool CanStart_LedgeClimb();
   void OnStart_LedgeClimb();
@@ -122,6 +124,7 @@ class JumpAbility : public FrameworkBehaviour {
   int remainingJumps_ = 1;
   bool buttonReleased_ = true;  ///< since the last jump in the air
   bool pressIsSpent_ = false;   ///< he climbed or flew with it, and doesn't jump as well
+  int jumpFrame_ = -1;          ///< in which he last jumped from the ground
 
   bool ledgeAvailable_ = false, climbing_ = false, hanging_ = false;
   bool hung_ = false;  ///< he climbs, or has climbed, from there

@@ -104,6 +104,14 @@ TEST_F(Abilities, JumpsAgainForWhoHasHitHisHeadOnlyIfHePressesAnew) {
   EXPECT_GT(Highest(0.2f), 0.4f);
 }
 
+TEST_F(Abilities, JumpOnceForAPressUnderALowCeilingInALongFrame) {
+  Box({0, 2.5f, 0}, {20, 1, 20});
+  InputEvents::SetAction("Jump");
+  world.Step(1 / 20.f);
+  EXPECT_FALSE(player->motor->Grounded());
+  EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1);
+}
+
 TEST_F(Abilities, JumpForNoPressThatWasMeantForAPage) {
   const auto pause = PauseController::Instance();
   for (const bool isCaption : {false, true}) {  // that waits for him
