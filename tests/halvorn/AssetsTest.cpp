@@ -89,7 +89,7 @@ TEST(Assets, WhatForcesMoveIsSeenBetweenItsSteps) {
     for (const auto& body : top->GetComponentsInChildren<engine::Rigidbody>(true)) {
       if (body->IsKinematic() || !body->GetComponentInChildren<engine::Renderer>(true)) continue;
       EXPECT_TRUE(body->GetComponentInParent<engine::SmoothMotion>(true))
-          << top->Name() << ", " << body->Name();
+          << top->Name() << ", " << body->Name() << " trembles without a SmoothMotion";
       ++count;
     }
   }

@@ -600,6 +600,11 @@ void CheckWhoIsMet(const ItemRoster& roster) {
     for (const auto* list : {&floor.actorListB, &floor.actorListC})
       for (const ModuleIdentity& machine : Alive(*list))
         if (machine.actorBody) met.push_back(machine.BodyEntry());
+    for (const ModuleIdentity& machine : Alive(floor.called))
+      if (machine.actorBody && !machine.previewPrefab)
+        Resources::TellFault(floor, "called",
+                             Text("Nobody sees that a ", machine.Name(),
+                                  " is being called: it has no previewPrefab"));
   }
   for (const ModuleIdentity& machine : Alive(roster.actorListB))
     if (machine.actorBody && !std::ranges::count(met, machine.BodyEntry()))

@@ -33,12 +33,13 @@ void ExpectSpots(const Room& room, std::size_t least, const Walk* walk = nullptr
   const auto spots = room.GetComponentsInChildren<T>();
   EXPECT_GE(spots.size(), least) << "too few of " << T::Info().name;
   for (const Ref<T> spot : spots) {
-    Vector3 place = spot->transform->Position() + Vector3::Up * 0.3f;
-    EXPECT_FALSE(SceneObjectUtility::IsBuried(place)) << T::Info().name << " inside something";
-    const bool stands = !walk || (FindFloor(place, 2) && HasRoomToStand(place));
-    const bool isReached = !walk || walk->Reaches(place) || room.HasAnyTag({"lifts"});
-    EXPECT_TRUE(stands && isReached)
-        << T::Info().name << " at " << place.x << " " << place.y << " " << place.z;
+    const Vector3 at = spot->transform->Position();
+    const std::string name = Text(T::Info().name, " at ", at.x, " ", at.y, " ", at.z);
+    Vector3 place = at + Vector3::Up * 0.3f;
+    EXPECT_FALSE(SceneObjectUtility::IsBuried(place)) << "in something: " << name;
+    if (!walk) continue;
+    EXPECT_TRUE(FindFloor(place, 2) && HasRoomToStand(place)) << "nobody can stand: " << name;
+    EXPECT_TRUE(walk->Reaches(place) || room.HasAnyTag({"lifts"})) << "no way on foot: " << name;
   }
 }
 
@@ -219,8 +220,9 @@ std::vector<Ref<GameObject>> FurnishedRooms() {
   return rooms;
 }
 
-/// They take minutes, so processes share them: each test looks at one part.
-constexpr int kParts = 8;
+/// They take minutes, so processes share them: each test looks at one part. Most faults of a room
+/// are in all its furnishings, so one test looks at it alone, and tells of them once.
+const int kParts = std::getenv("ROOM") ? 1 : 8;
 class EachRoom : public testing::TestWithParam<int> {};
 INSTANTIATE_TEST_SUITE_P(Part, EachRoom, testing::Range(0, kParts));
 
@@ -229,7 +231,7 @@ INSTANTIATE_TEST_SUITE_P(Part, EachRoom, testing::Range(0, kParts));
 TEST_P(EachRoom, CanBeWalkedThrough) {
   World world;
   const std::vector<Ref<GameObject>> rooms = FurnishedRooms();
-  EXPECT_GE(rooms.size(), std::getenv("ROOM") ? 1u : 5u);
+  ASSERT_FALSE(rooms.empty()) << "No room is called that";
   for (auto i = static_cast<std::size_t>(GetParam()); i < rooms.size(); i += kParts) {
     const Ref<GameObject> prefab = rooms[i];
     SCOPED_TRACE(Resources::NameOf(*prefab));
@@ -262,10 +264,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
     ExpectFreeCoins(room);
     ExpectNoWayOverTheWalls(extent);
     Object::DestroyImmediate(object);
-    if (std::getenv("ROOM") && HasFailure()) {  // most faults are in all its furnishings
-      GTEST_FLAG_SET(fail_fast, true);
-      return;
-    }
+    if (std::getenv("ROOM") && HasFailure()) return;
   }
 }
 

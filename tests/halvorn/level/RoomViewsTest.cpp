@@ -33,8 +33,8 @@ namespace {
 constexpr int kWidth = 64, kHeight = 36;
 constexpr float kEyeHeight = 1.7f, kFloorBelowWay = 4;
 
-/// Processes share the rooms: each test looks at one part.
-constexpr int kSharesOfViews = 4;
+/// Processes share the rooms: each test looks at one part. That which ROOM names needs no others.
+const int kSharesOfViews = std::getenv("ROOM") ? 1 : 4;
 
 class RoomViews : public testing::TestWithParam<int> {
  protected:
@@ -114,9 +114,10 @@ INSTANTIATE_TEST_SUITE_P(Part, RoomViews, testing::Range(0, kSharesOfViews));
 TEST_P(RoomViews, AreNeverDark) {
   int number = 0;
   for (const Ref<GameObject> prefab : Resources::LoadAll<GameObject>("modules")) {
-    if (!prefab->GetComponent<Room>() || number++ % kSharesOfViews != GetParam()) continue;
     const std::string name = Resources::NameOf(*prefab);
-    if (const char* only = std::getenv("ROOM"); only && name.find(only) == name.npos) continue;
+    const char* only = std::getenv("ROOM");
+    if (!prefab->GetComponent<Room>() || (only && name.find(only) == name.npos)) continue;
+    if (number++ % kSharesOfViews != GetParam()) continue;
     const auto object = Object::Instantiate(prefab);
     const std::vector<ConnectionPoint> ways = object->GetComponent<Room>()->ConnectionPoints();
     for (const ConnectionPoint& way : ways)
@@ -129,4 +130,5 @@ TEST_P(RoomViews, AreNeverDark) {
             << name << ", way " << way.cell.ToString() << ", " << turn << " degrees to the right";
     Object::DestroyImmediate(object);
   }
+  EXPECT_GT(number, 0) << "No room is called that";
 }
