@@ -177,8 +177,7 @@ std::optional<Vector3> WalkerCursorController::PointedAt(const Camera& camera) c
     const Vector3 above = walkerBody->transform->Position() + way.Normalized() * kStickReach;
     return VectorOps::WithY(above, above.y - heightOffset);
   }
-  const Vector2 mouse = Input::mousePosition();
-  const RaycastHit hit = Physics::Raycast(camera.ScreenPointToRay({mouse.x, mouse.y, 0}));
+  const RaycastHit hit = Physics::Raycast(camera.ScreenPointToRay(Vector3(AimedPoint())));
   return hit ? std::optional(hit.point) : std::nullopt;
 }
 

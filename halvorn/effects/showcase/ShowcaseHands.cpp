@@ -48,7 +48,8 @@ bool BeginsToFire() {
 bool Fires() { return Input::GetMouseButton(0) || Input::GetKey(kFire) || PadFires(); }
 
 Vector2 AimedPoint() {
-  if (!InputManager::IsUsingJoystick()) return Input::mousePosition();
+  const Vector2 mouse = Input::mousePosition();  // zero until it moves
+  if (!InputManager::IsUsingJoystick() && mouse != Vector2::Zero) return mouse;
   return Vector2(Screen::width(), Screen::height()) / 2;
 }
 

@@ -14,7 +14,7 @@ int ChosenStep();
 /// With the left mouse button, off all pages, with F, or with a controller's trigger.
 bool BeginsToFire();
 bool Fires();
-/// Where that goes, in pixels: to the pointer, or with a controller, which has none, to the middle.
+/// Where that goes, in pixels: to the pointer, or to the middle for whoever uses none.
 Vector2 AimedPoint();
 /// Of a controller alone: keys have their own places in these scenes.
 float PadAxis(std::string_view action);

@@ -5,6 +5,7 @@
 #include "engine/World.h"
 #include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -23,6 +24,7 @@
 #include "halvorn/effects/showcase/ShowcaseBeams.h"
 #include "halvorn/effects/showcase/ShowcaseCamera.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
+#include "halvorn/effects/showcase/ShowcaseHands.h"
 #include "halvorn/effects/showcase/ShowcaseItems.h"
 #include "halvorn/effects/showcase/ShowcaseRounds.h"
 #include "halvorn/effects/showcase/ShowcaseShots.h"
@@ -219,6 +221,9 @@ TEST(EffectShowcase, NeedsNoMouse) {
   InputEvents::Press(KeyCode::F);
   world.Run(0.1f);
   EXPECT_EQ(orbit->groupB->transform->ChildCount(), before + 1);
+  const Vector3 aimed(AimedPoint().x, AimedPoint().y, 0);
+  const Vector3 ahead = Camera::main()->ScreenPointToRay(aimed).direction;
+  EXPECT_LT(Vector3::Angle(ahead, Camera::main()->transform->Forward()), 1);
 
   const float far = orbit->cameraTransform->LocalPosition().z;
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
