@@ -85,7 +85,8 @@ void FirstPersonInputHandler::UpdateMoveInput() {
 /// head or been stopped doesn't hop on by himself, but jumps when he presses anew.
 void FirstPersonInputHandler::UpdateJumpInput() {
   TimedToggle& jump = hub_->Jump;
-  if (InputManager::GetButtonDown(InputActionId::Jump) && !jump.IsActive()) {
+  const bool isNew = jumpWish_ != Time::unscaledTime;  // each step of a frame sees its presses
+  if (InputManager::GetButtonDown(InputActionId::Jump) && isNew && !jump.IsActive()) {
     jumpWish_ = Time::unscaledTime;
     jump.BlockActivationFor(0);
     hasJumped_ = false;

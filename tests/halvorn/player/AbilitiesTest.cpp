@@ -105,11 +105,13 @@ TEST_F(Abilities, JumpsAgainForWhoHasHitHisHeadOnlyIfHePressesAnew) {
 }
 
 TEST_F(Abilities, JumpOnceForAPressUnderALowCeilingInALongFrame) {
-  Box({0, 2.5f, 0}, {20, 1, 20});
+  Box({0, 2.6f, 0}, {20, 1, 20});
   InputEvents::SetAction("Jump");
   world.Step(1 / 20.f);
   EXPECT_FALSE(player->motor->Grounded());
   EXPECT_EQ(player->jumpAbility->RemainingJumps(), 1);
+  while (!player->motor->Grounded()) world.Step();
+  EXPECT_LT(Highest(1), 0.1f) << "he still holds the button";
 }
 
 TEST_F(Abilities, JumpForNoPressThatWasMeantForAPage) {
