@@ -5,6 +5,7 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Screen.h"
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
@@ -56,7 +57,11 @@ void ButtonHint::ChooseRow() {
   const Rect room = PlaceOf(*this);
   const float unit = (room.Max().x - room.x) / place.Width();  // pixels
   const float lacking = (PlaceOf(*hand->Parent()).x - room.x) / unit + beyond;
-  ScreenLayoutUtility::SetAnchoredX(name, row > 0 ? -beyond : std::max(lacking, 0.f));
+  constexpr float kEdge = 48;  // of the screen; as far from it as his hands
+  const float cutOff = (room.Max().x - static_cast<float>(Screen::width())) / unit + beyond + kEdge;
+  ScreenLayoutUtility::SetAnchoredX(name, row > 0       ? -beyond
+                                          : lacking > 0 ? lacking
+                                                        : -std::max(cutOff, 0.f));
 }
 
 /// Somebody speaks while the game waits, and in a large display his words need that place.

@@ -253,6 +253,20 @@ TEST_F(Display, LaysNoLongNameOfAKeyOverAnother) {
   }
 }
 
+TEST_F(Display, CutsNoLongNameOfAKeyOff) {
+  Localizer::SetLanguage("German");
+  InputKit::Player()->GetMap(ControllerKind::Mouse)->Read({});
+  InputKit::Player()->GetMap(ControllerKind::Keyboard)->Read({{"Fire1", {"Right Shift"}}});
+  BindingGlyph::MarkAllDirty();
+  const Transform* plate = hud->weaponPanel1->transform;
+  for (const Transform* other : plate->Parent()->Children())
+    other->gameObject->SetActive(other == plate);
+  world.Run(1);
+  const auto& key = *plate->GetComponentInChildren<ButtonHint>()->key;
+  EXPECT_EQ(key.text->text, "UMSCHALT RECHTS");
+  EXPECT_LT(RectTransform::Of(key)->WorldCorners()[2].x, Screen::width());
+}
+
 TEST_F(Display, LaysNoNameBelowWhatIsSaid) {
   Localizer::SetLanguage("German");
   world.Step();  // which takes the size from his options
