@@ -37,6 +37,7 @@ DESCRIBE(OffscreenIndicatorManager,
 
 constexpr float kPeak = 1.2f;  ///< of the ellipse while it pulses
 constexpr float kMark = 32;    ///< canvas units: half of a mark of the usual size
+constexpr float kNearer = 12;  ///< metres by which another way must be, so that a mark goes there
 
 /// The same of the largest that there are now.
 static float HalfOfLargest() {
@@ -268,47 +269,73 @@ bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
   return target.body && (target.body == next_ || (areFew_ && Counts(target.body->tracker.Get())));
 }
 
-/// To the player, of those that are alive.
-static Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies) {
+/// About how far one walks, in metres: whatever is higher up takes stairs.
+static float WalkLength(Vector3 from, Vector3 to) {
+  return Vector3::Distance(from, to) + std::max(to.y - from.y, 0.f);
+}
+
+/// Where he can walk to, with keys or without, the nearest first; nowhere from outside. Whoever
+/// stands between two ways sees the marks stay on the `last` one.
+void OffscreenIndicatorManager::FindRoomsInReach(bool hasKeys, const Ref<Transform>& last) {
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  inReach_.clear();
+  if (const auto here = player.GetCurrentRoom())
+    inReach_.push_back({here, player.transform->Position(), 0, {}});
+  for (std::size_t i = 0; i < inReach_.size(); ++i) {
+    const auto rest = inReach_.begin() + i;
+    std::iter_swap(rest, std::ranges::min_element(rest, inReach_.end(), {}, &RoomInReach::length));
+    const RoomInReach from = inReach_[i];
+    for (const InteractableDevice& passage : Alive(from.room->connections)) {
+      if (passage.IsSpent() && !hasKeys) continue;
+      const Vector3 place = passage.Threshold();
+      const float length = from.length + WalkLength(from.entry, place) -
+                           (i == 0 && last == passage.transform ? kNearer : 0);
+      for (const Ref<Room>& room : passage.rooms) {
+        if (!room) continue;
+        auto next = std::ranges::find(inReach_, room, &RoomInReach::room);
+        if (next == inReach_.end()) next = inReach_.insert(next, {room, {}, Mathf::kInfinity, {}});
+        if (next - inReach_.begin() > std::ptrdiff_t(i) && length < next->length)
+          *next = {room, place, length, i == 0 ? passage.transform : from.way};
+      }
+    }
+  }
+}
+
+const OffscreenIndicatorManager::RoomInReach* OffscreenIndicatorManager::RoomOf(
+    const Ref<StunnableBody>& machine) const {
+  const auto room = std::ranges::find_if(inReach_, [&](const RoomInReach& it) {
+    return machine && it.room && it.room->ContainsComponent(machine);
+  });
+  return room == inReach_.end() ? nullptr : &*room;
+}
+
+/// By the way that he walks, if he can, of those that are alive.
+Ref<StunnableBody> OffscreenIndicatorManager::Nearest(
+    const std::vector<Ref<StunnableBody>>& bodies) const {
   const Vector3 player = PlayerCharacter::Instance()->transform->Position();
   float least = Mathf::kInfinity;
   Ref<StunnableBody> nearest;
   for (const Ref<StunnableBody>& body : bodies) {
     if (!body || !body->IsAlive()) continue;
-    const float distance = Vector3::Distance(body->transform->Position(), player);
-    if (distance >= least) continue;
-    least = distance;
+    const Vector3 place = body->transform->Position();
+    const RoomInReach* room = RoomOf(body);
+    const float length =
+        room ? room->length + WalkLength(room->entry, place) : Vector3::Distance(player, place);
+    if (length >= least) continue;
+    least = length;
     nearest = body;
   }
   return nearest;
 }
 
-/// Where he can walk to, with keys or without; nowhere from outside.
-static void FindRoomsInReach(std::vector<Ref<Room>>& rooms, bool hasKeys) {
-  if (const auto here = PlayerCharacter::Instance()->GetCurrentRoom()) rooms.push_back(here);
-  for (std::size_t i = 0; i < rooms.size(); ++i)
-    for (const InteractableDevice& passage : Alive(rooms[i]->connections))
-      for (const Ref<Room>& next : passage.rooms)
-        if (next && (hasKeys || !passage.IsSpent()) && !std::ranges::count(rooms, next))
-          rooms.push_back(next);
-}
-
-static bool IsInAny(const std::vector<Ref<Room>>& rooms, const Ref<StunnableBody>& machine) {
-  return machine && std::ranges::any_of(rooms, [&](const Ref<Room>& room) {
-           return room && room->ContainsComponent(machine);
-         });
-}
-
 /// The nearest one that isn't sealed. Whoever stands between two sees the mark stay where it is.
-static Ref<Transform> FindWayOut(const Ref<Transform>& last) {
-  constexpr float kNearer = 12;  // metres by which another one must be
-  Scratch<std::vector<Ref<Room>>> rooms;
-  FindRoomsInReach(*rooms, false);
+Ref<Transform> OffscreenIndicatorManager::FindWayOut(const Ref<Transform>& last) {
+  FindRoomsInReach(false, {});
   const Vector3 player = PlayerCharacter::Instance()->transform->Position();
   Ref<Transform> best;
   float least = Mathf::kInfinity;
-  for (const Room& room : Alive(*rooms))
-    for (const InteractableDevice& exit : Alive(room.doors)) {
+  for (const RoomInReach& it : inReach_)
+    for (const InteractableDevice& exit : Alive(it.room->doors)) {
       const float distance = Vector3::Distance(exit.transform->Position(), player) -
                              (last == exit.transform ? kNearer : 0);
       if (exit.IsSpent() || distance >= least) continue;
@@ -319,8 +346,10 @@ static Ref<Transform> FindWayOut(const Ref<Transform>& last) {
 }
 
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
-/// any, and else one that he can walk to. To others the way leads outside.
+/// any, and else one that he can walk to: then its mark stands at the way there. To others the way
+/// leads outside.
 void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
+  FindRoomsInReach(PlayerCharacter::Instance()->flaggedItemCount > 0, lastWayOut);
   Scratch<std::vector<Ref<StunnableBody>>> machines;
   for (const IndicatorTarget* target : targets_) {
     if (!target->body || !Counts(target->body->tracker.Get())) continue;
@@ -333,22 +362,35 @@ void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
   if (!isAnyHere)
     for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
       if (Counts(&tracker)) machines->push_back(tracker.ownBody);
-  Scratch<std::vector<Ref<Room>>> rooms;
-  FindRoomsInReach(*rooms, PlayerCharacter::Instance()->flaggedItemCount > 0);
-  const auto isInReach = [&](const auto& machine) { return IsInAny(*rooms, machine); };
+  const auto isInReach = [&](const auto& machine) { return RoomOf(machine) != nullptr; };
   const bool isAnyInReach = std::ranges::any_of(*machines, isInReach);
   if (isAnyInReach) std::erase_if(*machines, std::not_fn(isInReach));
   if (!next_ || !next_->IsAlive() || !std::ranges::count(*machines, next_))
     next_ = Nearest(*machines);
   if (!next_) return;
   if (!isAnyHere) AddBody(*next_);
-  if (isAnyInReach || rooms->empty() || !IsInAny(LevelManager::Instance()->levelRooms, next_))
+  if (isAnyInReach) {
+    wayOut_ = RoomOf(next_)->way;
+    return;
+  }
+  const auto isInLevel = [&](const Ref<Room>& room) {
+    return room && room->ContainsComponent(next_);
+  };
+  if (inReach_.empty() || std::ranges::none_of(LevelManager::Instance()->levelRooms, isInLevel))
     return;
   wayOut_ = FindWayOut(lastWayOut);
   if (!wayOut_) return;
   std::erase_if(targets_, [&](const IndicatorTarget* target) {  // those would point through walls
     return target->body && target->body != next_ && Counts(target->body->tracker.Get());
   });
+}
+
+/// Where the mark of a machine in another hall stands, unless that fights him.
+Ref<Transform> OffscreenIndicatorManager::WayTo(const IndicatorTarget& target) const {
+  if (next_ && target.body == next_) return wayOut_;
+  const RoomInReach* room =
+      IsSought(target) && !target.IsFighting() ? RoomOf(target.body) : nullptr;
+  return room ? room->way : nullptr;
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.
@@ -384,7 +426,7 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     OffscreenIndicatorEntry& entry = EntryOf(*targets_[i]);
     const bool stays = i < staying_;
     entry.sought = IsSought(*targets_[i]);
-    entry.wayOut = next_ && targets_[i]->body == next_ ? wayOut_ : nullptr;
+    entry.wayOut = WayTo(*targets_[i]);
     if (isAtEdge && stays) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);

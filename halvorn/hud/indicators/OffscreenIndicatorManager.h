@@ -16,6 +16,7 @@ class RectTransform;
 
 namespace halvorn {
 
+class Room;
 enum class IndicatorMode;
 
 /// Marks what the player should find: at the edge of the picture or on a compass, as he has set it.
@@ -56,6 +57,18 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void FadeCompass() const;
 
   void GatherTargets();
+  /// A room that he can walk to.
+  struct RoomInReach {
+    Ref<Room> room;
+    Vector3 entry;       ///< where he comes in; in his own, where he stands
+    float length = 0;    ///< metres to there
+    Ref<Transform> way;  ///< out of his own room; none for that
+  };
+  void FindRoomsInReach(bool hasKeys, const Ref<Transform>& last);
+  const RoomInReach* RoomOf(const Ref<StunnableBody>& machine) const;
+  Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies) const;
+  Ref<Transform> WayTo(const IndicatorTarget& target) const;
+  Ref<Transform> FindWayOut(const Ref<Transform>& last);
   void ShowTheWayOn(const Ref<Transform>& lastWayOut);
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;
@@ -73,7 +86,8 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<IndicatorTarget*> targets_;  ///< of this frame
   std::size_t staying_ = 0;                ///< of them; the rest fades
   Ref<StunnableBody> next_;                ///< to be looked for; none in a fight
-  Ref<Transform> wayOut_;                  ///< that leads to it; none where he can walk
+  std::vector<RoomInReach> inReach_;       ///< the nearest first
+  Ref<Transform> wayOut_;                  ///< of his hall, that leads to it; none if it is here
   bool areFew_ = false;                    ///< machines, so that all are marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those

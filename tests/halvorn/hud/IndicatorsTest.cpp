@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Screen.h"
@@ -158,13 +159,34 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   passage->rooms = {here, there};
   here->connections = {passage};
   world.Step();
-  EXPECT_FALSE(mark->wayOut);
+  EXPECT_EQ(mark->wayOut, passage->transform);
   passage->ShowSpent();
   world.Step();
-  EXPECT_TRUE(mark->wayOut) << "it is sealed";
+  EXPECT_EQ(mark->wayOut, here->doors[1]->transform) << "it is sealed";
   player->flaggedItemCount = 1;
   world.Step();
-  EXPECT_FALSE(mark->wayOut) << "he has a key";
+  EXPECT_EQ(mark->wayOut, passage->transform) << "he has a key";
+}
+
+TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
+  Ref<Room> rooms[3];  // one after the other; the last one is near, but behind a wall
+  Ref<StunnableBody> machines[3];
+  for (int i = 0; i < 3; ++i) {
+    const Vector3 place(0, 0, std::array{0, 300, -250}[i]);
+    rooms[i] = world.Create<Room>(place);
+    rooms[i]->moduleVolume.size = ModuleSize::Huge;
+    if (i > 0) machines[i] = world.Spawn("enemies/lid/lid", place)->GetComponent<StunnableBody>();
+  }
+  Ref<InteractableDevice> passages[2];
+  for (int i = 0; i < 2; ++i) {
+    passages[i] = world.Create<InteractableDevice>({0, 4, 150});
+    passages[i]->rooms = {rooms[i], rooms[i + 1]};
+    for (const auto& room : passages[i]->rooms) room->connections.push_back(passages[i]);
+  }
+  marks->lastMachines = 0;
+  ASSERT_EQ(Shown().size(), 1u);
+  ASSERT_TRUE(machines[1]->indicatorAnchor->entry);
+  EXPECT_EQ(machines[1]->indicatorAnchor->entry->wayOut, passages[0]->transform);
 }
 
 TEST_F(Marks, StayWholeInThePictureHoweverLargeTheyAre) {
