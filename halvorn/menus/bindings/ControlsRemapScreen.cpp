@@ -22,7 +22,7 @@
 namespace halvorn {
 
 DESCRIBE(ControlsBindingRow,
-         FIELDS(action, sameKeys, nameText, keyText, keyPictures, unboundColour))
+         FIELDS(action, sameKeys, onMap, nameText, keyText, keyPictures, unboundColour))
 DESCRIBE(ControlsRemapScreen,
          FIELDS(controllerTypes, excludedElementNames, reservedActionNames, heldActionNames,
                 bindingLimit, listeningPrompt, listeningText, timeOut, coolDown),
@@ -278,7 +278,7 @@ void ControlsRemapScreen::FillGaps() {
 }
 
 /// Whoever walks with other keys chooses in lists and enters signs with those, too. What they had
-/// at first beside them stays.
+/// at first beside them stays. If they moved a map, those with which he walked do so.
 void ControlsRemapScreen::PassOn() {
   for (const InputMapData& data : InputKit::DefaultMaps()) {
     const auto map = FindMap(data);
@@ -294,6 +294,15 @@ void ControlsRemapScreen::PassOn() {
         keys.insert(keys.end(), now[row.action].begin(), now[row.action].end());
         now[other] = keys;
       }
+    for (const ControlsBindingRow& row : Alive(rows_)) {
+      const auto leads = [&](const std::string& key) {
+        return std::ranges::count(now[row.action], key) > 0;
+      };
+      std::vector<std::string> spare = first[row.action], keys = first[row.onMap];
+      std::erase_if(spare, leads);
+      if (!keys.empty())
+        now[row.onMap] = std::ranges::any_of(keys, leads) && !spare.empty() ? spare : keys;
+    }
     map->Read(now);
   }
 }

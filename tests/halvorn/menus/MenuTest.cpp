@@ -480,6 +480,24 @@ TEST_F(Menu, KeysThatWalkLeadThroughPagesAndEnterSignsToo) {
   EXPECT_NE(Selected(), "Keys");
 }
 
+TEST_F(Menu, KeysThatWalkMoveNoMapBesideTheList) {
+  const auto mapKeys = [] {
+    auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard)->Write();
+    return std::pair(keys["MapY+"], keys["MapY-"]);
+  };
+  Choose("Settings");
+  Choose("Keys");
+  Choose("MoveY+");
+  Press(KeyCode::I);
+  Press(KeyCode::Escape);
+  EXPECT_THAT(mapKeys(), Pair(ElementsAre("W"), ElementsAre("K")));
+  Choose("Keys");
+  Choose("MoveY+");
+  Press(KeyCode::W);
+  Press(KeyCode::Escape);
+  EXPECT_THAT(mapKeys(), Pair(ElementsAre("I"), ElementsAre("K"))) << "as at first";
+}
+
 TEST_F(Menu, NamesKeysInRowsWithoutPictures) {
   const auto row = Object::FindObjectsOfType<ControlsBindingRow>(true).front();
   row->keyPictures.clear();
