@@ -129,11 +129,15 @@ Vector3 WalkerOrbitController::Direction(float aside, float ahead) const {
 
 Quaternion WalkerOrbitController::Face(bool selected) {
   constexpr float kLook = 0.12f, kTurn = 0.015f;  // radians: 0.14 degrees for each pixel
+  constexpr float kKeys = 1;                      // radians a second: the body follows
   const bool points = selected && Input::GetKey(KeyCode::LeftControl);
   if (selected && std::exchange(pointing_, points) != points)
     FrameworkUtility::SetCursorLocked(!points);
   if (selected && !points && Time::timeScale > 0) {
-    if (!lockYaw) yaw += InputService::GetAxis(InputService::kLookX) * kLook / Time::timeScale;
+    if (!lockYaw) {
+      yaw += InputService::GetAxis(InputService::kLookX) * kLook / Time::timeScale;
+      yaw += (Held(KeyCode::RightArrow) - Held(KeyCode::LeftArrow)) * kKeys * Time::deltaTime;
+    }
     pitch -= InputService::GetAxis(InputService::kLookY) * kLook / Time::timeScale;
     pitch = Mathf::Clamp(pitch, -1.f, 1.f);
     if (autoTurn) yaw += kTurn * Time::deltaTime * 60;

@@ -59,6 +59,12 @@ class MotionScene : public testing::Test {
   World world;
 };
 
+TEST_F(MotionScene, ArrowsTurnAWalker) {
+  const auto steering = AddSteered();
+  Hold(KeyCode::LeftArrow, 1);
+  EXPECT_NEAR(Mathf::DeltaAngle(0, steering->transform->EulerAngles().y), -57, 5);
+}
+
 TEST_F(MotionScene, KeysMoveAWalker) {
   const auto steering = AddSteered();
   const Transform& body = *steering->walkerBody->transform;
