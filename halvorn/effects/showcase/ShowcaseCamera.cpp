@@ -99,7 +99,9 @@ void ShowcaseCameraOrbit::Look() {
         Mathf::Clamp(targetAngles_.x + orbitSpeed * up * seconds - mouseOrbit * moved.y,
                      pitchLimits.x, pitchLimits.y);
   }
-  targetPosition_.z += zoomSpeed * PadAxis("MoveY") * seconds;
+  constexpr float kNearest = -3;  // or a stick that is held would fly past it all, and turn back
+  const float nearer = zoomSpeed * PadAxis("MoveY") * seconds;
+  if (nearer < 0 || targetPosition_.z < kNearest) targetPosition_.z += nearer;
   if (Input::GetKeyDown(KeyCode::R)) ResetView();
   cameraTransform->SetLocalPosition(
       Damp(cameraTransform->LocalPosition(), targetPosition_, positionSharpness, seconds));

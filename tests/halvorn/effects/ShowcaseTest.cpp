@@ -230,6 +230,8 @@ TEST(EffectShowcase, NeedsNoMouse) {
   InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Left Stick Y")->id, 1);
   world.Run(0.5f);
   EXPECT_GT(orbit->cameraTransform->LocalPosition().z, far + 3);
+  world.Run(5);
+  EXPECT_LT(orbit->cameraTransform->LocalPosition().z, 0) << "before what is on show";
 }
 
 TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {
