@@ -269,22 +269,20 @@ bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
   return target.body && (target.body == next_ || (areFew_ && Counts(target.body->tracker.Get())));
 }
 
-/// About how far one walks, in metres: whatever is higher up takes stairs.
+/// About how far one walks, in metres. Whatever is higher up takes stairs, and those are elsewhere.
 static float WalkLength(Vector3 from, Vector3 to) {
-  return Vector3::Distance(from, to) + std::max(to.y - from.y, 0.f);
+  constexpr float kClimb = 3;  // metres for each one up
+  return Vector3::Distance(from, to) + kClimb * std::max(to.y - from.y, 0.f);
 }
 
-/// Where he can walk to, with keys or without, the nearest first; nowhere from outside. Whoever
-/// stands between two ways sees the marks stay on the `last` one.
-void OffscreenIndicatorManager::FindRoomsInReach(bool hasKeys, const Ref<Transform>& last) {
-  const PlayerCharacter& player = *PlayerCharacter::Instance();
-  inReach_.clear();
-  if (const auto here = player.GetCurrentRoom())
-    inReach_.push_back({here, player.transform->Position(), 0, {}});
-  for (std::size_t i = 0; i < inReach_.size(); ++i) {
-    const auto rest = inReach_.begin() + i;
-    std::iter_swap(rest, std::ranges::min_element(rest, inReach_.end(), {}, &RoomInReach::length));
-    const RoomInReach from = inReach_[i];
+/// Adds to the first room where one can walk to from there, with keys or without, the nearest
+/// first. Whoever stands between two ways sees the marks stay on the `last` one.
+void OffscreenIndicatorManager::AddRoomsInReach(std::vector<RoomInReach>& rooms, bool hasKeys,
+                                                const Ref<Transform>& last) {
+  for (std::size_t i = 0; i < rooms.size(); ++i) {
+    const auto rest = rooms.begin() + i;
+    std::iter_swap(rest, std::ranges::min_element(rest, rooms.end(), {}, &RoomInReach::length));
+    const RoomInReach from = rooms[i];
     for (const InteractableDevice& passage : Alive(from.room->connections)) {
       if (passage.IsSpent() && !hasKeys) continue;
       const Vector3 place = passage.Threshold();
@@ -292,9 +290,9 @@ void OffscreenIndicatorManager::FindRoomsInReach(bool hasKeys, const Ref<Transfo
                            (i == 0 && last == passage.transform ? kNearer : 0);
       for (const Ref<Room>& room : passage.rooms) {
         if (!room) continue;
-        auto next = std::ranges::find(inReach_, room, &RoomInReach::room);
-        if (next == inReach_.end()) next = inReach_.insert(next, {room, {}, Mathf::kInfinity, {}});
-        if (next - inReach_.begin() > std::ptrdiff_t(i) && length < next->length)
+        auto next = std::ranges::find(rooms, room, &RoomInReach::room);
+        if (next == rooms.end()) next = rooms.insert(next, {room, {}, Mathf::kInfinity, {}});
+        if (next - rooms.begin() > std::ptrdiff_t(i) && length < next->length)
           *next = {room, place, length, i == 0 ? passage.transform : from.way};
       }
     }
@@ -328,28 +326,40 @@ Ref<StunnableBody> OffscreenIndicatorManager::Nearest(
   return nearest;
 }
 
-/// The nearest one that isn't sealed. Whoever stands between two sees the mark stay where it is.
-Ref<Transform> OffscreenIndicatorManager::FindWayOut(const Ref<Transform>& last) {
-  FindRoomsInReach(false, {});
+/// The way outside to a machine in this room or, from there, the way in to it: the nearest one that
+/// isn't sealed. Whoever stands between two sees the mark stay where it is.
+Ref<Transform> OffscreenIndicatorManager::FindExit(const Ref<Room>& there,
+                                                   const Ref<Transform>& last) const {
   const Vector3 player = PlayerCharacter::Instance()->transform->Position();
+  const bool isOutside = inReach_.empty();
+  Scratch<std::vector<RoomInReach>> rooms;
+  rooms->push_back(isOutside ? RoomInReach{there, next_->transform->Position(), 0, {}}
+                             : RoomInReach{inReach_[0].room, player, 0, {}});
+  AddRoomsInReach(*rooms, false, last);
   Ref<Transform> best;
   float least = Mathf::kInfinity;
-  for (const RoomInReach& it : inReach_)
+  for (const RoomInReach& it : *rooms)
     for (const InteractableDevice& exit : Alive(it.room->doors)) {
-      const float distance = Vector3::Distance(exit.transform->Position(), player) -
-                             (last == exit.transform ? kNearer : 0);
-      if (exit.IsSpent() || distance >= least) continue;
-      least = distance;
-      best = exit.transform;
+      const Vector3 place = exit.Threshold();
+      const float length = it.length + WalkLength(it.entry, place) +
+                           (isOutside ? Vector3::Distance(player, place) : 0) -
+                           (last == exit.transform ? kNearer : 0);
+      if (exit.IsSpent() || length >= least) continue;
+      least = length;
+      best = isOutside || !it.way ? exit.transform : it.way;
     }
   return best;
 }
 
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
 /// any, and else one that he can walk to: then its mark stands at the way there. To others the way
-/// leads outside.
+/// leads outside, and in again.
 void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
-  FindRoomsInReach(PlayerCharacter::Instance()->flaggedItemCount > 0, lastWayOut);
+  const PlayerCharacter& player = *PlayerCharacter::Instance();
+  inReach_.clear();
+  if (const auto here = player.GetCurrentRoom())
+    inReach_.push_back({here, player.transform->Position(), 0, {}});
+  AddRoomsInReach(inReach_, player.flaggedItemCount > 0, lastWayOut);
   Scratch<std::vector<Ref<StunnableBody>>> machines;
   for (const IndicatorTarget* target : targets_) {
     if (!target->body || !Counts(target->body->tracker.Get())) continue;
@@ -373,12 +383,11 @@ void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
     wayOut_ = RoomOf(next_)->way;
     return;
   }
-  const auto isInLevel = [&](const Ref<Room>& room) {
-    return room && room->ContainsComponent(next_);
-  };
-  if (inReach_.empty() || std::ranges::none_of(LevelManager::Instance()->levelRooms, isInLevel))
-    return;
-  wayOut_ = FindWayOut(lastWayOut);
+  const auto& rooms = LevelManager::Instance()->levelRooms;
+  const auto there = std::ranges::find_if(
+      rooms, [&](const Ref<Room>& room) { return room && room->ContainsComponent(next_); });
+  if (there == rooms.end()) return;
+  wayOut_ = FindExit(*there, lastWayOut);
   if (!wayOut_) return;
   std::erase_if(targets_, [&](const IndicatorTarget* target) {  // those would point through walls
     return target->body && target->body != next_ && Counts(target->body->tracker.Get());

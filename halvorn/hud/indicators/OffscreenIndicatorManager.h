@@ -64,11 +64,12 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
     float length = 0;    ///< metres to there
     Ref<Transform> way;  ///< out of his own room; none for that
   };
-  void FindRoomsInReach(bool hasKeys, const Ref<Transform>& last);
+  static void AddRoomsInReach(std::vector<RoomInReach>& rooms, bool hasKeys,
+                              const Ref<Transform>& last);
   const RoomInReach* RoomOf(const Ref<StunnableBody>& machine) const;
   Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies) const;
   Ref<Transform> WayTo(const IndicatorTarget& target) const;
-  Ref<Transform> FindWayOut(const Ref<Transform>& last);
+  Ref<Transform> FindExit(const Ref<Room>& there, const Ref<Transform>& last) const;
   void ShowTheWayOn(const Ref<Transform>& lastWayOut);
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;
@@ -86,7 +87,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<IndicatorTarget*> targets_;  ///< of this frame
   std::size_t staying_ = 0;                ///< of them; the rest fades
   Ref<StunnableBody> next_;                ///< to be looked for; none in a fight
-  std::vector<RoomInReach> inReach_;       ///< the nearest first
+  std::vector<RoomInReach> inReach_;       ///< the nearest first; none from outside
   Ref<Transform> wayOut_;                  ///< of his hall, that leads to it; none if it is here
   bool areFew_ = false;                    ///< machines, so that all are marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free

@@ -8,6 +8,7 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
@@ -154,6 +155,10 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   player->motor->SetPosition({15, 0, 0});
   world.Step();
   EXPECT_EQ(mark->wayOut, here->doors[1]->transform);
+  here->doors.push_back(
+      world.Spawn("modules/exit", {15, 14, 0})->GetComponent<InteractableDevice>());
+  world.Step();
+  EXPECT_EQ(mark->wayOut, here->doors[1]->transform) << "the other one takes stairs";
 
   const auto passage = world.Create<InteractableDevice>();
   passage->rooms = {here, there};
@@ -187,6 +192,22 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   ASSERT_EQ(Shown().size(), 1u);
   ASSERT_TRUE(machines[1]->indicatorAnchor->entry);
   EXPECT_EQ(machines[1]->indicatorAnchor->entry->wayOut, passages[0]->transform);
+
+  machines[1]->damageBody->Kill();
+  passages[1]->ShowSpent();
+  const auto exit = world.Spawn("modules/exit", {0, 4, 400});
+  rooms[1]->doors = {exit->GetComponent<InteractableDevice>()};
+  world.Run(1);
+  ASSERT_TRUE(machines[2]->indicatorAnchor->entry);
+  EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, passages[0]->transform)
+      << "it leads to the hall that he can leave";
+
+  const auto entrance = world.Spawn("modules/exit", {0, 4, -350});
+  rooms[2]->doors = {entrance->GetComponent<InteractableDevice>()};
+  player->SetActiveState(true);
+  player->motor->SetPosition({900, 50, 0});
+  world.Run(1);
+  EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, entrance->transform) << "and in again";
 }
 
 TEST_F(Marks, StayWholeInThePictureHoweverLargeTheyAre) {
