@@ -35,7 +35,7 @@ Elements Keys() {
   addRow(Keypad0, 10, "Keypad ", '0');
   addRow(F1, 9, "F", '1');
   addRow(F10, 3, "F1", '0');
-  for (const char sign : std::string_view("',-./;=[\\]`")) add(static_cast<KeyCode>(sign), {sign});
+  for (const char sign : std::string_view("',-./;<=[\\]`")) add(static_cast<KeyCode>(sign), {sign});
 
   static constexpr std::pair<KeyCode, const char*> kOthers[] = {
       {Backspace, "Backspace"},

@@ -41,6 +41,7 @@ KeyCode FindKey(const SDL_Keysym& pressed) {
   const std::size_t place = pressed.scancode - SDL_SCANCODE_A;
   const bool typesSign = key > ' ' && key != SDLK_DELETE && !(key & SDLK_SCANCODE_MASK);
   if (typesSign && place < kSigns.size()) key = kSigns[place];
+  if (typesSign && pressed.scancode == SDL_SCANCODE_NONUSBACKSLASH) return Less;
   if (key > 0 && key < 128) return static_cast<KeyCode>(key);
   if (key >= SDLK_F1 && key <= SDLK_F12)
     return static_cast<KeyCode>(static_cast<int>(F1) + key - SDLK_F1);
@@ -294,9 +295,12 @@ void Devices::Close() {
 
 std::string Devices::SignOn(KeyCode key) {
   const std::size_t place = kSigns.find(static_cast<char>(key));
-  if (!Screen::Window() || key <= KeyCode::Space || key >= KeyCode::Delete || place == kSigns.npos)
+  const bool isBesideShift = key == KeyCode::Less;
+  if (!Screen::Window() || key <= KeyCode::Space || key >= KeyCode::Delete ||
+      (place == kSigns.npos && !isBesideShift))
     return {};
-  return SDL_GetKeyName(SDL_GetKeyFromScancode(static_cast<SDL_Scancode>(SDL_SCANCODE_A + place)));
+  const auto code = static_cast<SDL_Scancode>(SDL_SCANCODE_A + place);
+  return SDL_GetKeyName(SDL_GetKeyFromScancode(isBesideShift ? SDL_SCANCODE_NONUSBACKSLASH : code));
 }
 
 /// While it is locked it wanders out of sight. It comes back where it was left, or it would choose

@@ -10,9 +10,9 @@ namespace engine {
 
 ENUM(KeyCode, None, Backspace, Tab, Return, Pause, Escape, Space, Quote, Comma, Minus, Period,
      Slash, Alpha0, Alpha1, Alpha2, Alpha3, Alpha4, Alpha5, Alpha6, Alpha7, Alpha8, Alpha9,
-     Semicolon, Equals, LeftBracket, Backslash, RightBracket, BackQuote, A, B, C, D, E, F, G, H, I,
-     J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z, Delete, Keypad0, Keypad1, Keypad2, Keypad3,
-     Keypad4, Keypad5, Keypad6, Keypad7, Keypad8, Keypad9, KeypadPeriod, KeypadDivide,
+     Semicolon, Less, Equals, LeftBracket, Backslash, RightBracket, BackQuote, A, B, C, D, E, F, G,
+     H, I, J, K, L, M, N, O, P, Q, R, S, T, U, V, W, X, Y, Z, Delete, Keypad0, Keypad1, Keypad2,
+     Keypad3, Keypad4, Keypad5, Keypad6, Keypad7, Keypad8, Keypad9, KeypadPeriod, KeypadDivide,
      KeypadMultiply, KeypadMinus, KeypadPlus, KeypadEnter, UpArrow, DownArrow, RightArrow,
      LeftArrow, Insert, Home, End, PageUp, PageDown, F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11,
      F12, NumLock, CapsLock, ScrollLock, RightShift, LeftShift, RightControl, LeftControl, RightAlt,

@@ -20,6 +20,7 @@ enum class KeyCode : int {
   // clang-format off
   Alpha0 = 48, Alpha1, Alpha2, Alpha3, Alpha4, Alpha5, Alpha6, Alpha7, Alpha8, Alpha9,
   Semicolon = 59,
+  Less = 60,  ///< between the left shift and Z, where American keyboards have none
   Equals = 61,
   LeftBracket = 91, Backslash, RightBracket,
   BackQuote = 96,

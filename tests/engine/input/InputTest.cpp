@@ -413,6 +413,15 @@ TEST(Input, TellsWhatIsWrongInItsSettings) {
     EXPECT_THAT(told, testing::HasSubstr(word));
 }
 
+TEST(Input, CanBindEveryKey) {
+  for (const EnumName& key : EnumNames(typeid(KeyCode))) {
+    const InputElement element{static_cast<int>(key.value)};
+    EXPECT_TRUE(key.value == 0 || !element.Name(ControllerKind::Keyboard).empty() ||
+                !element.Name(ControllerKind::Mouse).empty())
+        << key.name;
+  }
+}
+
 TEST(Input, KnowsEverythingThatTheGameBinds) {
   World world;
   LogCapture log;
