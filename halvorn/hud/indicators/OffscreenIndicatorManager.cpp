@@ -234,7 +234,6 @@ bool OffscreenIndicatorManager::IsOnScreen(Vector3 point, float margin) {
 
 void OffscreenIndicatorManager::GatherTargets() {
   targets_.clear();
-  const auto lastWayOut = std::exchange(wayOut_, {});
   if (hidden_) {
     for (const auto& entry : entries_)
       if (entry->target && entry->target->persistent) AddTarget(*entry->target);
@@ -257,16 +256,18 @@ void OffscreenIndicatorManager::GatherTargets() {
     if (!body || !body->indicatorAnchor) continue;
     if (areFew_ || body->indicatorAnchor->IsFighting()) AddBody(*body);
   }
-  ShowTheWayOn(lastWayOut);
+  ShowTheWayOn();
 }
 
 /// Whether it must be beaten.
 static bool Counts(const TargetTracker* tracker) { return tracker && tracker->trackerKind <= 1; }
 
-/// Whether it is what he looks for now. At the base nothing else has a mark.
+/// Whether it is what he looks for now: first of all, what he can walk to. At the base nothing else
+/// has a mark.
 bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
   if (!PlayerCharacter::Instance()->runMode) return true;
-  return target.body && (target.body == next_ || (areFew_ && Counts(target.body->tracker.Get())));
+  if (!target.body || target.body == next_) return bool(target.body);
+  return areFew_ && Counts(target.body->tracker.Get()) && (!staysInside_ || RoomOf(target.body));
 }
 
 /// About how far one walks, in metres. Whatever is higher up takes stairs, and those are elsewhere.
@@ -326,14 +327,18 @@ Ref<StunnableBody> OffscreenIndicatorManager::Nearest(
   return nearest;
 }
 
-/// The way outside to a machine in this room or, from there, the way in to it: the nearest one that
-/// isn't sealed. Whoever stands between two sees the mark stay where it is.
-Ref<Transform> OffscreenIndicatorManager::FindExit(const Ref<Room>& there,
+/// The way outside to a machine that he can't walk to or, from there, the way in to it: the nearest
+/// one that isn't sealed.
+Ref<Transform> OffscreenIndicatorManager::FindExit(const Ref<StunnableBody>& machine,
                                                    const Ref<Transform>& last) const {
+  const auto& halls = LevelManager::Instance()->levelRooms;
+  const auto hall = std::ranges::find_if(
+      halls, [&](const Ref<Room>& room) { return room && room->ContainsComponent(machine); });
+  if (hall == halls.end()) return nullptr;
   const Vector3 player = PlayerCharacter::Instance()->transform->Position();
   const bool isOutside = inReach_.empty();
   Scratch<std::vector<RoomInReach>> rooms;
-  rooms->push_back(isOutside ? RoomInReach{there, next_->transform->Position(), 0, {}}
+  rooms->push_back(isOutside ? RoomInReach{*hall, machine->transform->Position(), 0, {}}
                              : RoomInReach{inReach_[0].room, player, 0, {}});
   AddRoomsInReach(*rooms, false, last);
   Ref<Transform> best;
@@ -352,14 +357,15 @@ Ref<Transform> OffscreenIndicatorManager::FindExit(const Ref<Room>& there,
 }
 
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
-/// any, and else one that he can walk to: then its mark stands at the way there. To others the way
-/// leads outside, and in again.
-void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
+/// any, and else one that he can walk to.
+void OffscreenIndicatorManager::ShowTheWayOn() {
   const PlayerCharacter& player = *PlayerCharacter::Instance();
+  const bool isLed = next_ && next_->indicatorAnchor && next_->indicatorAnchor->entry;
   inReach_.clear();
   if (const auto here = player.GetCurrentRoom())
     inReach_.push_back({here, player.transform->Position(), 0, {}});
-  AddRoomsInReach(inReach_, player.flaggedItemCount > 0, lastWayOut);
+  AddRoomsInReach(inReach_, player.flaggedItemCount > 0,
+                  isLed ? next_->indicatorAnchor->entry->wayOut : nullptr);
   Scratch<std::vector<Ref<StunnableBody>>> machines;
   for (const IndicatorTarget* target : targets_) {
     if (!target->body || !Counts(target->body->tracker.Get())) continue;
@@ -373,33 +379,21 @@ void OffscreenIndicatorManager::ShowTheWayOn(const Ref<Transform>& lastWayOut) {
     for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
       if (Counts(&tracker)) machines->push_back(tracker.ownBody);
   const auto isInReach = [&](const auto& machine) { return RoomOf(machine) != nullptr; };
-  const bool isAnyInReach = std::ranges::any_of(*machines, isInReach);
-  if (isAnyInReach) std::erase_if(*machines, std::not_fn(isInReach));
+  staysInside_ = std::ranges::any_of(*machines, isInReach);
+  if (staysInside_) std::erase_if(*machines, std::not_fn(isInReach));
   if (!next_ || !next_->IsAlive() || !std::ranges::count(*machines, next_))
     next_ = Nearest(*machines);
-  if (!next_) return;
-  if (!isAnyHere) AddBody(*next_);
-  if (isAnyInReach) {
-    wayOut_ = RoomOf(next_)->way;
-    return;
-  }
-  const auto& rooms = LevelManager::Instance()->levelRooms;
-  const auto there = std::ranges::find_if(
-      rooms, [&](const Ref<Room>& room) { return room && room->ContainsComponent(next_); });
-  if (there == rooms.end()) return;
-  wayOut_ = FindExit(*there, lastWayOut);
-  if (!wayOut_) return;
-  std::erase_if(targets_, [&](const IndicatorTarget* target) {  // those would point through walls
-    return target->body && target->body != next_ && Counts(target->body->tracker.Get());
-  });
+  if (next_ && !isAnyHere) AddBody(*next_);
 }
 
-/// Where the mark of a machine in another hall stands, unless that fights him.
-Ref<Transform> OffscreenIndicatorManager::WayTo(const IndicatorTarget& target) const {
-  if (next_ && target.body == next_) return wayOut_;
-  const RoomInReach* room =
-      IsSought(target) && !target.IsFighting() ? RoomOf(target.body) : nullptr;
-  return room ? room->way : nullptr;
+/// Marks of machines in other halls don't point through walls, but stand at the way there; unless
+/// one fights him. Whoever stands between two ways sees the mark stay at the `last` one.
+Ref<Transform> OffscreenIndicatorManager::WayTo(const IndicatorTarget& target,
+                                                const Ref<Transform>& last) const {
+  if (!PlayerCharacter::Instance()->runMode || !IsSought(target) || target.IsFighting())
+    return nullptr;
+  const RoomInReach* room = RoomOf(target.body);
+  return room ? room->way : FindExit(target.body, last);
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.
@@ -435,7 +429,7 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     OffscreenIndicatorEntry& entry = EntryOf(*targets_[i]);
     const bool stays = i < staying_;
     entry.sought = IsSought(*targets_[i]);
-    entry.wayOut = WayTo(*targets_[i]);
+    entry.wayOut = WayTo(*targets_[i], entry.wayOut);
     if (isAtEdge && stays) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);

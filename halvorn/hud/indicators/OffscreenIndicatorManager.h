@@ -68,9 +68,9 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
                               const Ref<Transform>& last);
   const RoomInReach* RoomOf(const Ref<StunnableBody>& machine) const;
   Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies) const;
-  Ref<Transform> WayTo(const IndicatorTarget& target) const;
-  Ref<Transform> FindExit(const Ref<Room>& there, const Ref<Transform>& last) const;
-  void ShowTheWayOn(const Ref<Transform>& lastWayOut);
+  Ref<Transform> WayTo(const IndicatorTarget& target, const Ref<Transform>& last) const;
+  Ref<Transform> FindExit(const Ref<StunnableBody>& machine, const Ref<Transform>& last) const;
+  void ShowTheWayOn();
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;
   void GatherLeaving();
@@ -88,7 +88,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::size_t staying_ = 0;                ///< of them; the rest fades
   Ref<StunnableBody> next_;                ///< to be looked for; none in a fight
   std::vector<RoomInReach> inReach_;       ///< the nearest first; none from outside
-  Ref<Transform> wayOut_;                  ///< of his hall, that leads to it; none if it is here
+  bool staysInside_ = false;               ///< he can walk to the next machine
   bool areFew_ = false;                    ///< machines, so that all are marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free
   double nextSurvey_ = 0;                  ///< real time, of those

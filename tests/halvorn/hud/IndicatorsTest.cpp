@@ -193,12 +193,15 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   ASSERT_TRUE(machines[1]->indicatorAnchor->entry);
   EXPECT_EQ(machines[1]->indicatorAnchor->entry->wayOut, passages[0]->transform);
 
-  machines[1]->damageBody->Kill();
+  marks->lastMachines = 2;
   passages[1]->ShowSpent();
+  world.Run(1);
+  ASSERT_TRUE(machines[2]->indicatorAnchor->entry);
+  EXPECT_FALSE(machines[2]->indicatorAnchor->entry->sought) << "there is one that he can walk to";
+  machines[1]->damageBody->Kill();
   const auto exit = world.Spawn("modules/exit", {0, 4, 400});
   rooms[1]->doors = {exit->GetComponent<InteractableDevice>()};
   world.Run(1);
-  ASSERT_TRUE(machines[2]->indicatorAnchor->entry);
   EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, passages[0]->transform)
       << "it leads to the hall that he can leave";
 
