@@ -257,7 +257,10 @@ TEST_F(Menu, EverySettingIsKept) {
   const auto stored = ToJsonText(SaveManager::Options());
 
   begin();
-  EXPECT_THAT(values(false), ElementsAreArray(changed));
+  const auto kept = values(false);
+  ASSERT_EQ(kept.size(), changed.size());
+  for (std::size_t i = 0; i < kept.size(); ++i)
+    EXPECT_EQ(kept[i], changed[i]) << "it is saved by its place in the RECORD of GameOptions";
   EXPECT_EQ(ToJsonText(SaveManager::Options()), stored);
   EXPECT_EQ(*QualitySettings::targetFrameRate, 30);
   const auto canvas = Object::FindObjectsOfType<PageScaler>().front();

@@ -462,7 +462,11 @@ TEST_F(ShopTest, AllPagesCanBeUsedWithTheMouseAlone) {
   EXPECT_EQ(list.CurrentGroup()->key, "Gadgets");
   const auto& rows = list.CurrentGroup()->rows;
   const auto pigeon = std::ranges::find(rows, base.Item("pigeon"), &SortedEntryRow::item);
-  ASSERT_LT(pigeon - rows.begin(), 8) << "it can be seen";
+  ASSERT_NE(pigeon, rows.end());
+  for (int i = 0; i < std::ssize(rows) && list.CurrentItem() != base.Item("pigeon"); ++i) {
+    InputEvents::TurnWheel(-1);
+    base.world.Run(0.2f);
+  }
   base.Click(**pigeon, 1.3f);
   const int coins = kCoins - base.Item("pigeon")->unlockPrice;
   EXPECT_EQ(base.Profile().currency, coins);

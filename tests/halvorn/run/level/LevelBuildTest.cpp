@@ -106,8 +106,7 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
   EXPECT_FALSE(built.level->startDoorway->HasRoomAhead()) << "its wall would hide half of it";
 }
 
-/// Whoever has never played is shown whom to fight, and not from behind. If this fails since halls
-/// have changed, other seeds do it.
+/// Whoever has never played is shown whom to fight, and not from behind.
 TEST(LevelBuild, PutsTheFirstMachineOfAllBeforeTheEyes) {
   const std::vector<int> seeds = ContentRollSettings::Instance()->seedList;
   for (const int seed : seeds) {
@@ -122,7 +121,8 @@ TEST(LevelBuild, PutsTheFirstMachineOfAllBeforeTheEyes) {
       nearest = gap.Magnitude();
       aside = Vector3::Angle(ahead, gap);
     }
-    EXPECT_LT(aside, 40) << "seed " << seed << ", " << nearest << " m away";
+    EXPECT_LT(aside, 40) << "Halls have changed: put another seed in the place of " << seed
+                         << " in the seedList of ContentRollSettings.asset";
   }
 }
 
