@@ -139,12 +139,12 @@ Ref<SpatialGridTag> Stragglers::FindSpot(const StunnableBody& machine) const {
   Ref<SpatialGridTag> best;
   const bool isHere = player->IsInCurrentArea(machine.gameObject) && quiet_ < standoff;
   float least = isHere ? EffortTo(*machine.transform) : Mathf::kInfinity;
-  const auto consider = [&](const auto& spots) {
+  const auto consider = [&](const auto& spots, float apart) {
     for (SpatialGridTag& spot : Alive(spots)) {
       if (spot.blocked || spot.owner != player->GetCurrentRoom()) continue;
       const float cost = EffortTo(*spot.transform);
       const Vector3 place = spot.transform->Position() + Vector3::Up * kSize;
-      if (Vector3::Distance(spot.transform->Position(), player->transform->Position()) < nearest ||
+      if (Vector3::Distance(spot.transform->Position(), player->transform->Position()) < apart ||
           cost >= least || SceneObjectUtility::IsTaken(place, kSize) ||
           Physics::CheckSphere(place, kSize, 1 << Layer::Actor))
         continue;
@@ -153,7 +153,11 @@ Ref<SpatialGridTag> Stragglers::FindSpot(const StunnableBody& machine) const {
     }
   };
   const bool flies = machine.GetComponent<ModuleIdentity>()->original->HasTag(ActorTag::InTheAir);
-  flies ? consider(level->navNodes) : consider(level->standardActorSpawnPoints);
+  const auto search = [&](float apart) {
+    flies ? consider(level->navNodes, apart) : consider(level->standardActorSpawnPoints, apart);
+  };
+  search(nearest);
+  if (!best && !isHere) search(nearest / 2);  // small halls have no place farther off
   return best;
 }
 

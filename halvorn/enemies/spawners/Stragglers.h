@@ -22,7 +22,7 @@ class Stragglers : public Behaviour {
   float patience = 8;    ///< seconds without a blow until one comes
   float standoff = 25;   ///< the same, for one that he could see from where he is
   float lull = 30;       ///< the same, while many are left
-  float nearest = 12;    ///< metres from him at which one may appear
+  float nearest = 12;    ///< metres from him at which one may appear; half of that in small halls
   float noticeTime = 5;  ///< seconds for which he is told of the last one
 
   using Bodies = std::vector<Ref<StunnableBody>>;

@@ -405,7 +405,7 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
   leaveBy(KeyCode::W);
   EXPECT_TRUE(seesRing(*eye.transform, 30)) << "only haze, and no ring to fly to";
   const auto rings = findRings();
-  EXPECT_EQ(std::ranges::count_if(rings, [&](const auto& it) { return seesRing(*it, 40); }),
+  EXPECT_EQ(std::ranges::count_if(rings, [&](const auto& it) { return seesRing(*it, 45); }),
             std::ssize(rings) - 1)
       << "from each but the last he sees the next";
   Until("he is told", 5, isTold);

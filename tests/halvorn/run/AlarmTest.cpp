@@ -167,6 +167,10 @@ TEST_F(Alarm, CallsTheLastMachineNearerOrIntoViewButNeverFurtherAway) {
   EXPECT_NEAR(place(), 40, 1);
   addSpot({0, 1, -45});
   EXPECT_NEAR(place(), -45, 1) << "out from behind the hill";
+  addSpot({0, 1, 9});
+  level->standardActorSpawnPoints = {level->actorSpawnPoints.back()};
+  world.Run(20);
+  EXPECT_NEAR(place(), 9, 1) << "a small hall has no place farther off";
   EXPECT_EQ(level->machinesBeaten, 0);
 }
 
