@@ -84,7 +84,8 @@ void AddAxis(Elements& elements, int id, std::string name, std::string up, std::
 Elements MouseElements() {
   Elements elements;
   const char* buttons[] = {"Left Mouse Button", "Right Mouse Button", "Middle Mouse Button",
-                           "Mouse Button 4", "Mouse Button 5"};
+                           "Mouse Button 4",    "Mouse Button 5",     "Mouse Button 6",
+                           "Mouse Button 7"};
   int key = static_cast<int>(KeyCode::Mouse0);
   for (const char* name : buttons) elements.push_back({{key++}, name});
   AddAxis(elements, kMouseX, "Mouse X", "Mouse Right", "Mouse Left");

@@ -98,6 +98,10 @@ KeyCode FindMouseButton(int button) {
       return KeyCode::Mouse3;
     case SDL_BUTTON_X2:
       return KeyCode::Mouse4;
+    case SDL_BUTTON_X2 + 1:
+      return KeyCode::Mouse5;
+    case SDL_BUTTON_X2 + 2:
+      return KeyCode::Mouse6;
     default:
       return KeyCode::None;
   }

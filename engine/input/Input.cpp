@@ -16,7 +16,7 @@ ENUM(KeyCode, None, Backspace, Tab, Return, Pause, Escape, Space, Quote, Comma, 
      KeypadMultiply, KeypadMinus, KeypadPlus, KeypadEnter, UpArrow, DownArrow, RightArrow,
      LeftArrow, Insert, Home, End, PageUp, PageDown, F1, F2, F3, F4, F5, F6, F7, F8, F9, F10, F11,
      F12, NumLock, CapsLock, ScrollLock, RightShift, LeftShift, RightControl, LeftControl, RightAlt,
-     LeftAlt, Print, Mouse0, Mouse1, Mouse2, Mouse3, Mouse4)
+     LeftAlt, Print, Mouse0, Mouse1, Mouse2, Mouse3, Mouse4, Mouse5, Mouse6)
 
 namespace {
 

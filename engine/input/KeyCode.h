@@ -33,7 +33,8 @@ enum class KeyCode : int {
   NumLock = 300, CapsLock, ScrollLock,
   RightShift, LeftShift, RightControl, LeftControl, RightAlt, LeftAlt,
   Print = 316,
-  Mouse0 = 323, Mouse1, Mouse2, Mouse3, Mouse4,  ///< left, right, middle and the two at the side
+  Mouse0 = 323, Mouse1, Mouse2,    ///< left, right, middle
+  Mouse3, Mouse4, Mouse5, Mouse6,  ///< at its side; few have more than the first two
   // clang-format on
 };
 
