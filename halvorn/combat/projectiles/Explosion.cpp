@@ -193,6 +193,15 @@ float Explosion::OwnReach(const Ref<GameObject>& prefab) {
   return blast && blast->damage > 0 ? blast->radius * kFelt : 0;
 }
 
+bool Explosion::WouldHurt(const StunnableBody& owner, const Ref<GameObject>& prefab,
+                          Vector3 place) {
+  if (Vector3::Distance(owner.GetAimTransform()->Position(), place) >= OwnReach(prefab))
+    return false;
+  const auto body = owner.GetComponentInChildren<Collider>();
+  return !body || !prefab->GetComponent<Explosion>()->lineOfSightTest ||
+         !IsBehindCover(*body, place);
+}
+
 /// When nobody is hurt, he hears of the nearest whose armour has held.
 void Explosion::HurtAll(const std::vector<Victim>& victims) const {
   bool isFelt = false;

@@ -36,6 +36,8 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
 
   /// Metres within which such a blast hurts whoever has set it off, too; 0 if it is none.
   static float OwnReach(const Ref<GameObject>& prefab);
+  /// Whether such a blast at this place would do so with its owner.
+  static bool WouldHurt(const StunnableBody& owner, const Ref<GameObject>& prefab, Vector3 place);
   /// Neither its middle nor its top can be seen from where something blows up. Walls and its own
   /// shields protect it; whoever else stands between does not.
   static bool IsBehindCover(const Collider& collider, Vector3 centre);

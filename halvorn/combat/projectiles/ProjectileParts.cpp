@@ -63,8 +63,8 @@ void TemplateCopySpawner::ReleaseCopies() {
 static bool WouldHurtItsOwner(const Projectile& shot) {
   const auto owner = shot.Owner();
   return owner && owner->isPlayerBody && shot.Weapon() &&
-         Vector3::Distance(owner->GetAimTransform()->Position(), shot.transform->Position()) <
-             Explosion::OwnReach(shot.Weapon()->detonationEffectPrefab);
+         Explosion::WouldHurt(*owner, shot.Weapon()->detonationEffectPrefab,
+                              shot.transform->Position());
 }
 
 /// What is shut or guarded would take no harm, nor what passes behind a wall or below a floor. It

@@ -320,9 +320,10 @@ static RaycastHit AimedAt(const Transform& eye) {
 void WeaponController::WarnOfOwnBlast() const {
   const auto weapon = HeldWeapon();
   const auto charge = placedGadget_ ? placedGadget_->GetComponent<CountdownCharge>() : nullptr;
-  const float reach = weapon   ? Explosion::OwnReach(weapon->detonationEffectPrefab)
-                      : charge ? Explosion::OwnReach(charge->payloadPrefab)
-                               : 0;
+  const auto blast = weapon   ? weapon->detonationEffectPrefab
+                     : charge ? charge->payloadPrefab
+                              : nullptr;
+  const float reach = Explosion::OwnReach(blast);
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
   if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway() || ownerBody->HasFirstCounter())
     return;
@@ -330,7 +331,7 @@ void WeaponController::WarnOfOwnBlast() const {
   const auto shot = detonatable_.Target();
   if (charge || shot) {
     const Vector3 place = (charge ? charge->transform : shot->transform)->Position();
-    if (Vector3::Distance(place, eye.Position()) < reach) CrosshairOverlay::Warn();
+    if (Explosion::WouldHurt(*ownerBody, blast, place)) CrosshairOverlay::Warn();
     return;
   }
   const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kAimedLayers);

@@ -196,6 +196,24 @@ TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   EXPECT_GT(player->HealthFraction(), 0.95f);
 }
 
+TEST_F(ShotParts, ABundleOpensBeforeAWallBehindWhichHeHides) {
+  Take("weapons/stork");
+  Aim({0, 0, 5});
+  Fire(0.1f);
+  world.Run(2);
+  const auto bundle = Object::FindObjectOfType<ProximityFuse>();
+  ASSERT_TRUE(bundle);
+  const Vector3 place = bundle->transform->Position();
+  const auto machine = Target(place + Vector3(0, 0.5f, 1.5f), 100, Layer::Actor);
+  player->motor->SetPosition(place - Vector3(0, 0, 2));
+  world.Run(0.2f);
+  ASSERT_EQ(machine->health, 100);
+  Box(place - Vector3(0, 0, 0.8f), {6, 8, 0.2f});
+  world.Run(0.2f);
+  EXPECT_LT(machine->health, 95);
+  EXPECT_EQ(player->HealthFraction(), 1);
+}
+
 TEST_F(ShotParts, AWeavingShotStraysToBothSidesOfItsWay) {
   const auto prefab = GameObject::CreatePrefab("Snake");
   prefab->AddComponent<Projectile>();
