@@ -2,6 +2,7 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/base/Time.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
@@ -67,7 +68,8 @@ void HomingPhysicsObject::FixedUpdate() {
   if (const auto back = WayBack()) return Chase(*back);
   const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
   const float distance = way.Magnitude();
-  const bool notices = distance < activationRadius && !IsPlayerHidden() && !HasLost(way);
+  const bool notices = distance < activationRadius && !IsPlayerHidden() && !HasLost(way) &&
+                       (active_ || homing || IsInReach(*player));
   if (active_ && !notices) return CalmDown();
   if (active_) {
     if (!homing) return;
@@ -103,6 +105,12 @@ bool HomingPhysicsObject::HasReached(const PlayerCharacter& player) const {
   Vector3 nearest = player.body->GetAimTransform()->Position();
   nearest.y = Mathf::Clamp(place.y, feet.y, nearest.y);
   return Vector3::Distance(place, nearest) < detonationDistance;
+}
+
+/// Its blast would be wasted on whoever passes behind a wall or on the floor above.
+bool HomingPhysicsObject::IsInReach(const PlayerCharacter& player) const {
+  const auto his = player.GetComponentInChildren<Collider>();
+  return !his || !Explosion::IsBehindCover(*his, Middle());
 }
 
 /// It has pushed against a wall or a floor for a while; he may be quite safe behind that. It waits
@@ -155,13 +163,17 @@ void HomingPhysicsObject::BurstWhenShot() {
   if (LevelManager::CanAct()) Detonate();  // otherwise the level is over, and all machines fall
 }
 
+/// It may lie a hair below the floor.
+Vector3 HomingPhysicsObject::Middle() const {
+  const auto body = GetComponentInChildren<StunnableBody>();
+  return (body ? body->GetAimTransform() : transform)->Position();
+}
+
 void HomingPhysicsObject::Detonate() {
   if (!gameObject->activeInHierarchy()) return;
-  const auto body = GetComponentInChildren<StunnableBody>();
-  const Vector3 middle = (body ? body->GetAimTransform() : transform)->Position();
   const auto blast =
-      ObjectPool::SpawnComponentAt<Explosion>(explosionPrefab, middle, transform->Rotation());
-  if (blast) blast->SetSource(body, {});
+      ObjectPool::SpawnComponentAt<Explosion>(explosionPrefab, Middle(), transform->Rotation());
+  if (blast) blast->SetSource(GetComponentInChildren<StunnableBody>(), {});
   Destroy(gameObject);
   gameObject->SetActive(false);
 }

@@ -55,6 +55,8 @@ class HomingPhysicsObject : public StunPart {
  private:
   void Wake(Vector3 way);
   void CalmDown();
+  bool IsInReach(const PlayerCharacter& player) const;
+  Vector3 Middle() const;
   bool HasLost(Vector3 way);
   bool HasReached(const PlayerCharacter& player) const;
   void Chase(Vector3 way);

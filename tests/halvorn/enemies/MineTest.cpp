@@ -70,6 +70,21 @@ TEST_F(Mine, BurstsAboveTheFloor) {
   EXPECT_TRUE(IsHurt());
 }
 
+TEST_F(Mine, LiesQuietWhileHePassesBehindAWallOrAboveIt) {
+  const auto mine = Lay("enemies/burr/burr", {0, 0, 4});
+  const auto wall = Box({0, 3, 2}, {12, 8, 0.5f});
+  Box({0, 4, 8}, {12, 0.5f, 11});
+  world.Run(3);
+  ASSERT_TRUE(mine);
+  GoTo({0, 4.4f, 5});
+  world.Run(3);
+  ASSERT_TRUE(mine);
+  GoTo({0, 0, 0});
+  Object::Destroy(wall->gameObject);
+  world.Run(3);
+  EXPECT_TRUE(IsHurt());
+}
+
 TEST_F(Mine, FollowsThePlayerAndBurstsBesideHim) {
   const auto mine = Lay("enemies/burr/stray", {0, 2, 16});
   world.Run(0.5f);
