@@ -280,6 +280,7 @@ static float WalkLength(Vector3 from, Vector3 to) {
 /// first. Whoever stands between two ways sees the marks stay on the `last` one.
 void OffscreenIndicatorManager::AddRoomsInReach(std::vector<RoomInReach>& rooms, bool hasKeys,
                                                 const Ref<Transform>& last) {
+  constexpr float kKey = 1000;  // metres that one would rather walk than spend one
   for (std::size_t i = 0; i < rooms.size(); ++i) {
     const auto rest = rooms.begin() + i;
     std::iter_swap(rest, std::ranges::min_element(rest, rooms.end(), {}, &RoomInReach::length));
@@ -287,7 +288,8 @@ void OffscreenIndicatorManager::AddRoomsInReach(std::vector<RoomInReach>& rooms,
     for (const InteractableDevice& passage : Alive(from.room->connections)) {
       if (passage.IsSpent() && !hasKeys) continue;
       const Vector3 place = passage.Threshold();
-      const float length = from.length + WalkLength(from.entry, place) -
+      const float length = from.length + WalkLength(from.entry, place) +
+                           (passage.IsSpent() ? kKey : 0) -
                            (i == 0 && last == passage.transform ? kNearer : 0);
       for (const Ref<Room>& room : passage.rooms) {
         if (!room) continue;
@@ -300,10 +302,17 @@ void OffscreenIndicatorManager::AddRoomsInReach(std::vector<RoomInReach>& rooms,
   }
 }
 
+static bool IsIn(Room& room, const StunnableBody& machine) {
+  constexpr float kBelow = 3;  // metres under its floor, where the Serpent waits
+  const float lift = machine.kind == BodyKind::GreatMachine ? kBelow : 0;
+  return room.ContainsTransform(machine.transform) ||
+         room.Bounds().Contains(machine.transform->Position() + Vector3::Up * lift);
+}
+
 const OffscreenIndicatorManager::RoomInReach* OffscreenIndicatorManager::RoomOf(
     const Ref<StunnableBody>& machine) const {
   const auto room = std::ranges::find_if(inReach_, [&](const RoomInReach& it) {
-    return machine && it.room && it.room->ContainsComponent(machine);
+    return machine && it.room && IsIn(*it.room, *machine);
   });
   return room == inReach_.end() ? nullptr : &*room;
 }
@@ -327,33 +336,44 @@ Ref<StunnableBody> OffscreenIndicatorManager::Nearest(
   return nearest;
 }
 
-/// The way outside to a machine that he can't walk to or, from there, the way in to it: the nearest
-/// one that isn't sealed.
-Ref<Transform> OffscreenIndicatorManager::FindExit(const Ref<StunnableBody>& machine,
-                                                   const Ref<Transform>& last) const {
-  const auto& halls = LevelManager::Instance()->levelRooms;
-  const auto hall = std::ranges::find_if(
-      halls, [&](const Ref<Room>& room) { return room && room->ContainsComponent(machine); });
-  if (hall == halls.end()) return nullptr;
+/// The nearest one that leads outside and isn't sealed, or the way to its hall; or the nearest way
+/// in, for whoever is outside.
+Ref<Transform> OffscreenIndicatorManager::NearestExit(const std::vector<RoomInReach>& rooms,
+                                                      const Ref<Transform>& last, bool leadsIn) {
   const Vector3 player = PlayerCharacter::Instance()->transform->Position();
-  const bool isOutside = inReach_.empty();
-  Scratch<std::vector<RoomInReach>> rooms;
-  rooms->push_back(isOutside ? RoomInReach{*hall, machine->transform->Position(), 0, {}}
-                             : RoomInReach{inReach_[0].room, player, 0, {}});
-  AddRoomsInReach(*rooms, false, last);
   Ref<Transform> best;
   float least = Mathf::kInfinity;
-  for (const RoomInReach& it : *rooms)
+  for (const RoomInReach& it : rooms)
     for (const InteractableDevice& exit : Alive(it.room->doors)) {
       const Vector3 place = exit.Threshold();
       const float length = it.length + WalkLength(it.entry, place) +
-                           (isOutside ? Vector3::Distance(player, place) : 0) -
+                           (leadsIn ? Vector3::Distance(player, place) : 0) -
                            (last == exit.transform ? kNearer : 0);
       if (exit.IsSpent() || length >= least) continue;
       least = length;
-      best = isOutside || !it.way ? exit.transform : it.way;
+      best = leadsIn || !it.way ? exit.transform : it.way;
     }
   return best;
+}
+
+/// To a machine that he can't walk to: outside and in again or, where its hall is sealed there,
+/// too, to the seal that wants a key.
+Ref<Transform> OffscreenIndicatorManager::WayRound(const Ref<StunnableBody>& machine,
+                                                   const Ref<Transform>& last) const {
+  const auto& halls = LevelManager::Instance()->levelRooms;
+  const auto hall = std::ranges::find_if(
+      halls, [&](const Ref<Room>& room) { return room && IsIn(*room, *machine); });
+  if (hall == halls.end()) return nullptr;
+  Scratch<std::vector<RoomInReach>> rooms;
+  rooms->push_back({*hall, machine->transform->Position(), 0, {}});
+  AddRoomsInReach(*rooms, false, {});
+  const Ref<Transform> wayIn = NearestExit(*rooms, last, true);
+  if (inReach_.empty()) return wayIn;
+  rooms->assign(1, inReach_[0]);
+  AddRoomsInReach(*rooms, !wayIn, last);
+  if (wayIn) return NearestExit(*rooms, last, false);
+  const auto sealed = std::ranges::find(*rooms, *hall, &RoomInReach::room);
+  return sealed == rooms->end() ? nullptr : sealed->way;
 }
 
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
@@ -393,7 +413,7 @@ Ref<Transform> OffscreenIndicatorManager::WayTo(const IndicatorTarget& target,
   if (!PlayerCharacter::Instance()->runMode || !IsSought(target) || target.IsFighting())
     return nullptr;
   const RoomInReach* room = RoomOf(target.body);
-  return room ? room->way : FindExit(target.body, last);
+  return room ? room->way : WayRound(target.body, last);
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.

@@ -69,7 +69,9 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   const RoomInReach* RoomOf(const Ref<StunnableBody>& machine) const;
   Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies) const;
   Ref<Transform> WayTo(const IndicatorTarget& target, const Ref<Transform>& last) const;
-  Ref<Transform> FindExit(const Ref<StunnableBody>& machine, const Ref<Transform>& last) const;
+  static Ref<Transform> NearestExit(const std::vector<RoomInReach>& rooms,
+                                    const Ref<Transform>& last, bool leadsIn);
+  Ref<Transform> WayRound(const Ref<StunnableBody>& machine, const Ref<Transform>& last) const;
   void ShowTheWayOn();
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;

@@ -144,6 +144,8 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   const auto machine = world.Spawn("enemies/lid/lid", {0, 0, 300})->GetComponent<StunnableBody>();
   const auto exit = world.Spawn("modules/exit", {-30, 2, 0})->GetComponent<InteractableDevice>();
   here->doors = {exit};
+  const auto entrance = world.Spawn("modules/exit", {0, 2, 250});
+  there->doors = {entrance->GetComponent<InteractableDevice>()};
   ASSERT_EQ(Shown().size(), 1u);
   const auto& mark = machine->indicatorAnchor->entry;
   EXPECT_EQ(mark->wayOut, exit->transform);
@@ -168,6 +170,10 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   passage->ShowSpent();
   world.Step();
   EXPECT_EQ(mark->wayOut, here->doors[1]->transform) << "it is sealed";
+  there->doors[0]->ShowSpent();
+  world.Step();
+  EXPECT_EQ(mark->wayOut, passage->transform) << "all is sealed; he needs a key";
+  there->doors[0]->ShowNormal();
   player->flaggedItemCount = 1;
   world.Step();
   EXPECT_EQ(mark->wayOut, passage->transform) << "he has a key";
