@@ -155,6 +155,11 @@ void Projectile::SetOff() {
   flight_.expiryTime = Time::time + kClear - flight_.age;
 }
 
+void Projectile::Outlast(float seconds) {
+  if (flight_.expiryTime != 0)
+    flight_.expiryTime = std::max(flight_.expiryTime, Time::time + seconds);
+}
+
 /// What it sticks in may sleep and wake, and it goes on with that.
 void Projectile::OnEnable() {
   if (!flight_.isStuck) ResetState();

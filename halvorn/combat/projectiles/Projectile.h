@@ -82,6 +82,8 @@ class Projectile : public Behaviour, public PoolHooks {
   void Explode();  ///< and flies on
   void Expire();   ///< ends its flight, with all that belongs to it
   void SetOff();   ///< the same, but no sooner than it is clear of who has fired it
+  /// Its lifetime goes on for so many seconds at least.
+  void Outlast(float seconds);
   void ClearTrail();
   void ComeLoose();  ///< what it stuck in is gone, and it falls
   void FallOff();    ///< and lies where it lands

@@ -75,6 +75,7 @@ static bool IsWorthIt(const Collider& near, Vector3 centre) {
 }
 
 void ProximityFuse::Update() {
+  constexpr float kClear = 1;  // second, in which he gets further
   if (Time::timeScale == 0) return;
   if (timer_ < armDelay) {
     timer_ += Time::deltaTime;
@@ -84,7 +85,8 @@ void ProximityFuse::Update() {
   if (watchLayer25) watched = watched | 1 << Layer::Actor;
   if (watchLayer30) watched = watched | 1 << Layer::Player;
   const auto shot = GetComponentInParent<Projectile>();
-  if (!watched || !shot || WouldHurtItsOwner(*shot)) return;
+  if (!watched || !shot) return;
+  if (WouldHurtItsOwner(*shot)) return shot->Outlast(kClear);
   const auto near = Physics::OverlapSphere(transform->Position(), radius, watched);
   for (const auto& collider : near)
     if (collider->transform->Root() != transform->Root() &&

@@ -32,7 +32,7 @@ class TemplateCopySpawner : public Behaviour, public ProjectileExpiryListener {
 };
 
 /// Ends a shot as soon as somebody comes near who can be hurt, unless its blast would also hurt the
-/// player who has fired it. It sits on the shot or below it.
+/// player who has fired it; nor does it run out beside him. It sits on the shot or below it.
 class ProximityFuse : public Behaviour {
  public:
   float armDelay = 0;         ///< seconds before it looks

@@ -214,6 +214,19 @@ TEST_F(ShotParts, ABundleOpensBeforeAWallBehindWhichHeHides) {
   EXPECT_EQ(player->HealthFraction(), 1);
 }
 
+TEST_F(ShotParts, ABundleNeverOpensByItselfBesideHim) {
+  Take("weapons/stork");
+  Aim({0, 0, 2.5f});
+  Fire(0.1f);
+  world.Run(14);
+  const auto bundle = Object::FindObjectOfType<ProximityFuse>();
+  EXPECT_TRUE(bundle && bundle->gameObject->activeInHierarchy());
+  player->motor->SetPosition({0, 0, -9});
+  world.Run(1.5f);
+  EXPECT_FALSE(bundle && bundle->gameObject->activeInHierarchy());
+  EXPECT_EQ(player->HealthFraction(), 1);
+}
+
 TEST_F(ShotParts, AWeavingShotStraysToBothSidesOfItsWay) {
   const auto prefab = GameObject::CreatePrefab("Snake");
   prefab->AddComponent<Projectile>();
