@@ -71,13 +71,13 @@ TEST_F(Device, LetsNoBlowDriveHimOutside) {
   EXPECT_GT(Position().z, 10) << "his own steps lead out";
 }
 
-TEST_F(Device, LetsWhoeverFliesAgainstItsSillRise) {
+TEST_F(Device, LetsWhoeverFliesAgainstTheWallBelowItRise) {
   world.Spawn("modules/exit", {0, 24, 20}, Quaternion::Euler(0, 180, 0));
   player->SetActiveState(true);
-  player->motor->SetPosition({0, 18.6f, 12});
+  player->motor->SetPosition({0, 14, 12});
   Walk(2);
   EXPECT_LT(Position().z, 18) << "he flies below the floor";
-  Hold("Jump", 0.5f);
+  Hold("Jump", 1);
   EXPECT_GT(Position().y, 20.2f);
 }
 
