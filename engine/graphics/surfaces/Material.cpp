@@ -31,23 +31,24 @@ PropertyId Tiling(PropertyId texture) {
   return place->second;
 }
 
-/// Shaders pass over what they don't know, so a slip would only show as something that isn't there.
-void TellOfUnknownValues(const Material& material, const Shader& shader,
-                         const MaterialPropertyBlock& values) {
-  std::vector<std::string> known;
-  for (const Shader::Input& input : shader.Inputs()) known.push_back(PropertyId(input.id).Name());
-  for (const auto& entry : values.Entries())
-    if (const std::string& name = PropertyId(entry.id).Name(); !std::ranges::count(known, name))
-      Resources::TellFault(material, name,
-                           Text("The shader \"", shader.Name(), "\" has no value \"", name, '"',
-                                Suggestion(name, known)));
-}
-
 }  // namespace
 
 Material::Material(Ref<Shader> shader) {
   SetShader(shader);
   if (shader) SetName(shader->Name());
+}
+
+void Material::TellOfUnknownValues() const {
+  const Shader* shader = State().shader.Get();
+  if (!shader) return;
+  std::vector<std::string> known;
+  for (const Shader::Input& input : shader->Inputs()) known.push_back(PropertyId(input.id).Name());
+  for (const auto& entry : State().values.Entries())
+    if (const std::string& name = PropertyId(entry.id).Name();
+        entry.type != MaterialPropertyBlock::kBuffer && !std::ranges::count(known, name))
+      Resources::TellFault(*this, name,
+                           Text("The shader \"", shader->Name(), "\" has no value \"", name, '"',
+                                Suggestion(name, known)));
 }
 
 void Material::OnLoaded() {
@@ -58,8 +59,8 @@ void Material::OnLoaded() {
     if (!state.shader)
       Resources::TellFault(*this, shader_, Resources::WhyNone(shader_, typeid(Shader)));
   }
-  if (state.shader) TellOfUnknownValues(*this, *state.shader, values_);
   state.values.CopyFrom(values_);
+  TellOfUnknownValues();
   for (const std::string& word : keywords_) EnableKeyword(word);
   // One pixel paints nothing: it tells only what the surface is made of.
   const Ref<Texture> picture = mainTexture();

@@ -60,6 +60,10 @@ class Material : public Asset {
   void DisableKeyword(std::string_view word);
   bool IsKeywordEnabled(std::string_view word) const;
 
+  /// Shaders pass over what they don't know, so a slip would only show as something that isn't
+  /// there. Materials from files tell of it by themselves.
+  void TellOfUnknownValues() const;
+
   /// Takes over shader, values and keywords of another.
   void CopyPropertiesFromMaterial(const Material& other);
 

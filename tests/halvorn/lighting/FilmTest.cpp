@@ -181,6 +181,22 @@ TEST_F(Film, EachEffectChangesWhatItShould) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+struct MisspeltEffect : SingleShaderEffectBase {
+  void SetValues(Material& material, const RenderTexture&) override {
+    material.SetFloat("bned", 1);
+  }
+  TYPE(MisspeltEffect, SingleShaderEffectBase)
+};
+DESCRIBE(MisspeltEffect)
+
+TEST_F(Film, TellsOnceOfAValueThatItsShaderDoesNotHave) {
+  LogCapture log;
+  camera->gameObject->AddComponent<MisspeltEffect>()->effectShader =
+      Shader::Find("effects/FisheyeEffect");
+  Show(), Show();
+  EXPECT_EQ(log.Lines().size(), 1u);
+}
+
 /// In the Kiln all haze is as orange as a trail elsewhere; in others, far walls look nearly as the
 /// trails there.
 TEST_F(Film, KeepsWhatLeadsOnInEachPlaceAlone) {
