@@ -7,32 +7,32 @@
 namespace halvorn {
 
 float InputSensitivityScaler::Multiplier() {
-  return applied_ < 0 ? SaveManager::Options().lookSensitivity : *applied_;
+  return SaveManager::Options().lookSensitivity * *share_;
 }
 
 void InputSensitivityScaler::Apply(float multiplier) {
   if (*host) (*host)->StopCoroutine(tween_);
-  applied_ = multiplier;
+  share_ = multiplier / SaveManager::Options().lookSensitivity;
 }
 
-void InputSensitivityScaler::ApplyFromOptions() { Apply(-1); }
+void InputSensitivityScaler::ApplyFromOptions() { Apply(SaveManager::Options().lookSensitivity); }
 
 void InputSensitivityScaler::TweenTo(float target) {
   if (!*host) return;
   (*host)->StopCoroutine(tween_);
-  tween_ = (*host)->StartCoroutine(Tween(target));
+  tween_ = (*host)->StartCoroutine(Tween(target / SaveManager::Options().lookSensitivity));
 }
 
 void InputSensitivityScaler::TweenToOptions() { TweenTo(SaveManager::Options().lookSensitivity); }
 
 Routine InputSensitivityScaler::Tween(float target) {
-  const float start = Multiplier();
+  const float start = share_;
   for (float elapsed = 0; elapsed < tweenDuration; elapsed += Time::deltaTime) {
     const float part = TweenUtility::Ease01(elapsed / *tweenDuration, Easing::InOutQuad);
-    applied_ = Mathf::Lerp(start, target, part);
+    share_ = Mathf::Lerp(start, target, part);
     co_await NextFrame();
   }
-  applied_ = target;
+  share_ = target;
 }
 
 }  // namespace halvorn

@@ -6,7 +6,8 @@
 
 namespace halvorn {
 
-/// How fast the player's view turns: as he has set it, or for a while faster or slower.
+/// How fast the player's view turns: as he has set it, or for a while faster or slower. It follows
+/// when he sets it anew meanwhile.
 struct InputSensitivityScaler {
   static inline Static<Ref<Behaviour>> host;        ///< carries the change from one to the other
   static inline Static<float> tweenDuration{0.4f};  ///< seconds of it
@@ -23,7 +24,7 @@ struct InputSensitivityScaler {
  private:
   static Routine Tween(float target);
 
-  static inline Static<float> applied_{-1.f};  ///< below 0 for the options'
+  static inline Static<float> share_{1.f};  ///< of what he has set
   static inline Static<RoutineHandle> tween_;
 };
 

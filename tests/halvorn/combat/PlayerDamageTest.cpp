@@ -173,6 +173,8 @@ TEST_F(PlayerDamage, SparesWhoHasJustComeFromElsewhere) {
 }
 
 TEST_F(PlayerDamage, GivesOneLastChanceInSlowMotion) {
+  world.Create<SaveFiles>();
+  GameOptions& options = world.Create<SaveManager>()->options;
   player->lastStandFeedbackScale = 1.25f;
   Hit(50);
   EXPECT_NEAR(health->health, 0.1f, 1e-4f);
@@ -182,11 +184,13 @@ TEST_F(PlayerDamage, GivesOneLastChanceInSlowMotion) {
   RunReal(1);
   EXPECT_EQ(InputSensitivityScaler::Multiplier(), 1.25f);
   player->SetMenuOpen(true);  // no way to another one
+  options.lookSensitivity = 2;
   RunReal(0.2f);
   player->SetMenuOpen(false);
+  EXPECT_EQ(InputSensitivityScaler::Multiplier(), 2.5f);
   RunReal(5);
   EXPECT_EQ(Time::timeScale, 1);
-  EXPECT_EQ(InputSensitivityScaler::Multiplier(), 1);
+  EXPECT_EQ(InputSensitivityScaler::Multiplier(), 2);
   Hit(50);
   EXPECT_TRUE(player->IsDead());
   EXPECT_FALSE(player->hub->InputAllowed.Get());
