@@ -483,6 +483,14 @@ TEST_F(Gadget, DivesOnWhomHeSeesAndNotIntoTheFloorBeforeHim) {
   }
 }
 
+TEST_F(Gadget, IsNoGroundForWhoLetsItFlyInTheMiddleOfAJump) {
+  Take("gadgets/gannet");
+  player->cameraRig->SnapRotation({60, 0});
+  Hold("Jump", 0.1f);
+  Use();
+  EXPECT_GT(Highest(0.5f), 1.3f);
+}
+
 TEST_F(Gadget, LeadsRoundCornersToWhatTheLevelIsAbout) {
   const auto first = world.Create<NavNode>({20, 2, 0}), second = world.Create<NavNode>({20, 2, 30});
   first->links = {second};
