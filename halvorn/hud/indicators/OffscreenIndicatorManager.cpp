@@ -21,12 +21,10 @@
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
-#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/time/TweenUtility.h"
-#include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {
 
@@ -37,7 +35,6 @@ DESCRIBE(OffscreenIndicatorManager,
 
 constexpr float kPeak = 1.2f;  ///< of the ellipse while it pulses
 constexpr float kMark = 32;    ///< canvas units: half of a mark of the usual size
-constexpr float kNearer = 12;  ///< metres by which another way must be, so that a mark goes there
 
 /// The same of the largest that there are now.
 static float HalfOfLargest() {
@@ -267,125 +264,15 @@ static bool Counts(const TargetTracker* tracker) { return tracker && tracker->tr
 bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
   if (!PlayerCharacter::Instance()->runMode) return true;
   if (!target.body || target.body == next_) return bool(target.body);
-  return areFew_ && Counts(target.body->tracker.Get()) && (!staysInside_ || RoomOf(target.body));
-}
-
-/// About how far one walks, in metres. Whatever is higher up takes stairs, and those are elsewhere.
-static float WalkLength(Vector3 from, Vector3 to) {
-  constexpr float kClimb = 3;  // metres for each one up
-  return Vector3::Distance(from, to) + kClimb * std::max(to.y - from.y, 0.f);
-}
-
-/// Adds to the first room where one can walk to from there, with keys or without, the nearest
-/// first. Whoever stands between two ways sees the marks stay on the `last` one.
-void OffscreenIndicatorManager::AddRoomsInReach(std::vector<RoomInReach>& rooms, bool hasKeys,
-                                                const Ref<Transform>& last) {
-  constexpr float kKey = 1000;  // metres that one would rather walk than spend one
-  for (std::size_t i = 0; i < rooms.size(); ++i) {
-    const auto rest = rooms.begin() + i;
-    std::iter_swap(rest, std::ranges::min_element(rest, rooms.end(), {}, &RoomInReach::length));
-    const RoomInReach from = rooms[i];
-    for (const InteractableDevice& passage : Alive(from.room->connections)) {
-      if (passage.IsSpent() && !hasKeys) continue;
-      const Vector3 place = passage.Threshold();
-      const float length = from.length + WalkLength(from.entry, place) +
-                           (passage.IsSpent() ? kKey : 0) -
-                           (i == 0 && last == passage.transform ? kNearer : 0);
-      for (const Ref<Room>& room : passage.rooms) {
-        if (!room) continue;
-        auto next = std::ranges::find(rooms, room, &RoomInReach::room);
-        if (next == rooms.end()) next = rooms.insert(next, {room, {}, Mathf::kInfinity, {}});
-        if (next - rooms.begin() > std::ptrdiff_t(i) && length < next->length)
-          *next = {room, place, length, i == 0 ? passage.transform : from.way};
-      }
-    }
-  }
-}
-
-static bool IsIn(Room& room, const StunnableBody& machine) {
-  constexpr float kBelow = 3;  // metres under its floor, where the Serpent waits
-  const float lift = machine.kind == BodyKind::GreatMachine ? kBelow : 0;
-  return room.ContainsTransform(machine.transform) ||
-         room.Bounds().Contains(machine.transform->Position() + Vector3::Up * lift);
-}
-
-const OffscreenIndicatorManager::RoomInReach* OffscreenIndicatorManager::RoomOf(
-    const Ref<StunnableBody>& machine) const {
-  const auto room = std::ranges::find_if(inReach_, [&](const RoomInReach& it) {
-    return machine && it.room && IsIn(*it.room, *machine);
-  });
-  return room == inReach_.end() ? nullptr : &*room;
-}
-
-/// By the way that he walks, if he can, of those that are alive.
-Ref<StunnableBody> OffscreenIndicatorManager::Nearest(
-    const std::vector<Ref<StunnableBody>>& bodies) const {
-  const Vector3 player = PlayerCharacter::Instance()->transform->Position();
-  float least = Mathf::kInfinity;
-  Ref<StunnableBody> nearest;
-  for (const Ref<StunnableBody>& body : bodies) {
-    if (!body || !body->IsAlive()) continue;
-    const Vector3 place = body->transform->Position();
-    const RoomInReach* room = RoomOf(body);
-    const float length =
-        room ? room->length + WalkLength(room->entry, place) : Vector3::Distance(player, place);
-    if (length >= least) continue;
-    least = length;
-    nearest = body;
-  }
-  return nearest;
-}
-
-/// The nearest one that leads outside and isn't sealed, or the way to its hall; or the nearest way
-/// in, for whoever is outside.
-Ref<Transform> OffscreenIndicatorManager::NearestExit(const std::vector<RoomInReach>& rooms,
-                                                      const Ref<Transform>& last, bool leadsIn) {
-  const Vector3 player = PlayerCharacter::Instance()->transform->Position();
-  Ref<Transform> best;
-  float least = Mathf::kInfinity;
-  for (const RoomInReach& it : rooms)
-    for (const InteractableDevice& exit : Alive(it.room->doors)) {
-      const Vector3 place = exit.Threshold();
-      const float length = it.length + WalkLength(it.entry, place) +
-                           (leadsIn ? Vector3::Distance(player, place) : 0) -
-                           (last == exit.transform ? kNearer : 0);
-      if (exit.IsSpent() || length >= least) continue;
-      least = length;
-      best = leadsIn || !it.way ? exit.transform : it.way;
-    }
-  return best;
-}
-
-/// To a machine that he can't walk to: outside and in again or, where its hall is sealed there,
-/// too, to the seal that wants a key.
-Ref<Transform> OffscreenIndicatorManager::WayRound(const Ref<StunnableBody>& machine,
-                                                   const Ref<Transform>& last) const {
-  const auto& halls = LevelManager::Instance()->levelRooms;
-  const auto hall = std::ranges::find_if(
-      halls, [&](const Ref<Room>& room) { return room && IsIn(*room, *machine); });
-  if (hall == halls.end()) return nullptr;
-  Scratch<std::vector<RoomInReach>> rooms;
-  rooms->push_back({*hall, machine->transform->Position(), 0, {}});
-  AddRoomsInReach(*rooms, false, {});
-  const Ref<Transform> wayIn = NearestExit(*rooms, last, true);
-  if (inReach_.empty()) return wayIn;
-  rooms->assign(1, inReach_[0]);
-  AddRoomsInReach(*rooms, !wayIn, last);
-  if (wayIn) return NearestExit(*rooms, last, false);
-  const auto sealed = std::ranges::find(*rooms, *hall, &RoomInReach::room);
-  return sealed == rooms->end() ? nullptr : sealed->way;
+  return areFew_ && Counts(target.body->tracker.Get()) &&
+         (!staysInside_ || ways_.LeadTo(target.body));
 }
 
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
 /// any, and else one that he can walk to.
 void OffscreenIndicatorManager::ShowTheWayOn() {
-  const PlayerCharacter& player = *PlayerCharacter::Instance();
   const bool isLed = next_ && next_->indicatorAnchor && next_->indicatorAnchor->entry;
-  inReach_.clear();
-  if (const auto here = player.GetCurrentRoom())
-    inReach_.push_back({here, player.transform->Position(), 0, {}});
-  AddRoomsInReach(inReach_, player.flaggedItemCount > 0,
-                  isLed ? next_->indicatorAnchor->entry->wayOut : nullptr);
+  ways_.Find(*PlayerCharacter::Instance(), isLed ? next_->indicatorAnchor->entry->wayOut : nullptr);
   Scratch<std::vector<Ref<StunnableBody>>> machines;
   for (const IndicatorTarget* target : targets_) {
     if (!target->body || !Counts(target->body->tracker.Get())) continue;
@@ -398,11 +285,11 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
   if (!isAnyHere)
     for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
       if (Counts(&tracker)) machines->push_back(tracker.ownBody);
-  const auto isInReach = [&](const auto& machine) { return RoomOf(machine) != nullptr; };
+  const auto isInReach = [&](const auto& machine) { return ways_.LeadTo(machine); };
   staysInside_ = std::ranges::any_of(*machines, isInReach);
   if (staysInside_) std::erase_if(*machines, std::not_fn(isInReach));
   if (!next_ || !next_->IsAlive() || !std::ranges::count(*machines, next_))
-    next_ = Nearest(*machines);
+    next_ = ways_.Nearest(*machines);
   if (next_ && !isAnyHere) AddBody(*next_);
 }
 
@@ -412,8 +299,7 @@ Ref<Transform> OffscreenIndicatorManager::WayTo(const IndicatorTarget& target,
                                                 const Ref<Transform>& last) const {
   if (!PlayerCharacter::Instance()->runMode || !IsSought(target) || target.IsFighting())
     return nullptr;
-  const RoomInReach* room = RoomOf(target.body);
-  return room ? room->way : WayRound(target.body, last);
+  return ways_.To(target.body, last);
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.

@@ -6,6 +6,7 @@
 #include "engine/base/Vector.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
+#include "halvorn/hud/indicators/WaysOn.h"
 
 namespace engine {
 class CanvasGroup;
@@ -16,7 +17,6 @@ class RectTransform;
 
 namespace halvorn {
 
-class Room;
 enum class IndicatorMode;
 
 /// Marks what the player should find: at the edge of the picture or on a compass, as he has set it.
@@ -57,21 +57,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void FadeCompass() const;
 
   void GatherTargets();
-  /// A room that he can walk to.
-  struct RoomInReach {
-    Ref<Room> room;
-    Vector3 entry;       ///< where he comes in; in his own, where he stands
-    float length = 0;    ///< metres to there
-    Ref<Transform> way;  ///< out of his own room; none for that
-  };
-  static void AddRoomsInReach(std::vector<RoomInReach>& rooms, bool hasKeys,
-                              const Ref<Transform>& last);
-  const RoomInReach* RoomOf(const Ref<StunnableBody>& machine) const;
-  Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& bodies) const;
   Ref<Transform> WayTo(const IndicatorTarget& target, const Ref<Transform>& last) const;
-  static Ref<Transform> NearestExit(const std::vector<RoomInReach>& rooms,
-                                    const Ref<Transform>& last, bool leadsIn);
-  Ref<Transform> WayRound(const Ref<StunnableBody>& machine, const Ref<Transform>& last) const;
   void ShowTheWayOn();
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;
@@ -89,7 +75,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   std::vector<IndicatorTarget*> targets_;  ///< of this frame
   std::size_t staying_ = 0;                ///< of them; the rest fades
   Ref<StunnableBody> next_;                ///< to be looked for; none in a fight
-  std::vector<RoomInReach> inReach_;       ///< the nearest first; none from outside
+  WaysOn ways_;                            ///< to it and the others
   bool staysInside_ = false;               ///< he can walk to the next machine
   bool areFew_ = false;                    ///< machines, so that all are marked
   std::vector<Rect> taken_;                ///< parts of the picture that are kept free

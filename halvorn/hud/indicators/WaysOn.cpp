@@ -1,0 +1,126 @@
+#include "halvorn/hud/indicators/WaysOn.h"
+
+#include <algorithm>
+
+#include "engine/base/Scratch.h"
+#include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/level/rooms/Room.h"
+#include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/devices/InteractableDevice.h"
+
+namespace halvorn {
+
+static constexpr float kNearer = 12;  // metres by which a way must be shorter than the last one
+
+/// About how far one walks, in metres. Whatever is higher up takes stairs, and those are elsewhere.
+static float WalkLength(Vector3 from, Vector3 to) {
+  constexpr float kClimb = 3;  // metres for each one up
+  return Vector3::Distance(from, to) + kClimb * std::max(to.y - from.y, 0.f);
+}
+
+static bool IsIn(Room& room, const StunnableBody& machine) {
+  constexpr float kBelow = 3;  // metres under its floor, where the Serpent waits
+  const float lift = machine.kind == BodyKind::GreatMachine ? kBelow : 0;
+  return room.ContainsTransform(machine.transform) ||
+         room.Bounds().Contains(machine.transform->Position() + Vector3::Up * lift);
+}
+
+void WaysOn::Find(const PlayerCharacter& player, const Ref<Transform>& last) {
+  place_ = player.transform->Position();
+  halls_.clear();
+  if (const auto here = player.GetCurrentRoom()) halls_.push_back({here, place_, 0, {}});
+  AddHallsInReach(halls_, player.flaggedItemCount > 0, last);
+}
+
+/// Those that one can walk to from the first one, the nearest first.
+void WaysOn::AddHallsInReach(Halls& halls, bool hasKeys, const Ref<Transform>& last) {
+  constexpr float kKey = 1000;  // metres that one would rather walk than spend one
+  for (std::size_t i = 0; i < halls.size(); ++i) {
+    const auto rest = halls.begin() + i;
+    std::iter_swap(rest, std::ranges::min_element(rest, halls.end(), {}, &Hall::length));
+    const Hall from = halls[i];
+    for (const InteractableDevice& passage : Alive(from.room->connections)) {
+      if (passage.IsSpent() && !hasKeys) continue;
+      const Vector3 place = passage.Threshold();
+      const float length = from.length + WalkLength(from.entry, place) +
+                           (passage.IsSpent() ? kKey : 0) -
+                           (i == 0 && last == passage.transform ? kNearer : 0);
+      for (const Ref<Room>& room : passage.rooms) {
+        if (!room) continue;
+        auto next = std::ranges::find(halls, room, &Hall::room);
+        if (next == halls.end()) next = halls.insert(next, {room, {}, Mathf::kInfinity, {}});
+        if (next - halls.begin() > std::ptrdiff_t(i) && length < next->length)
+          *next = {room, place, length, i == 0 ? passage.transform : from.way};
+      }
+    }
+  }
+}
+
+const WaysOn::Hall* WaysOn::HallOf(const Ref<StunnableBody>& machine) const {
+  const auto hall = std::ranges::find_if(
+      halls_, [&](const Hall& it) { return machine && it.room && IsIn(*it.room, *machine); });
+  return hall == halls_.end() ? nullptr : &*hall;
+}
+
+Ref<StunnableBody> WaysOn::Nearest(const std::vector<Ref<StunnableBody>>& machines) const {
+  float least = Mathf::kInfinity;
+  Ref<StunnableBody> nearest;
+  for (const Ref<StunnableBody>& machine : machines) {
+    if (!machine || !machine->IsAlive()) continue;
+    const Vector3 place = machine->transform->Position();
+    const Hall* hall = HallOf(machine);
+    const float length =
+        hall ? hall->length + WalkLength(hall->entry, place) : Vector3::Distance(place_, place);
+    if (length >= least) continue;
+    least = length;
+    nearest = machine;
+  }
+  return nearest;
+}
+
+Ref<Transform> WaysOn::To(const Ref<StunnableBody>& machine, const Ref<Transform>& last) const {
+  if (!machine) return nullptr;
+  const Hall* hall = HallOf(machine);
+  return hall ? hall->way : WayRound(*machine, last);
+}
+
+/// The nearest one that leads outside and isn't sealed, or the way to its hall; or the nearest way
+/// in, for whoever is outside.
+Ref<Transform> WaysOn::NearestExit(const Halls& halls, const Ref<Transform>& last,
+                                   bool leadsIn) const {
+  Ref<Transform> best;
+  float least = Mathf::kInfinity;
+  for (const Hall& hall : halls)
+    for (const InteractableDevice& exit : Alive(hall.room->doors)) {
+      const Vector3 place = exit.Threshold();
+      const float length = hall.length + WalkLength(hall.entry, place) +
+                           (leadsIn ? Vector3::Distance(place_, place) : 0) -
+                           (last == exit.transform ? kNearer : 0);
+      if (exit.IsSpent() || length >= least) continue;
+      least = length;
+      best = leadsIn || !hall.way ? exit.transform : hall.way;
+    }
+  return best;
+}
+
+/// To a machine that he can't walk to: outside and in again or, where its hall is sealed there,
+/// too, to the seal that wants a key.
+Ref<Transform> WaysOn::WayRound(const StunnableBody& machine, const Ref<Transform>& last) const {
+  const auto& rooms = LevelManager::Instance()->levelRooms;
+  const auto its = std::ranges::find_if(
+      rooms, [&](const Ref<Room>& room) { return room && IsIn(*room, machine); });
+  if (its == rooms.end()) return nullptr;
+  Scratch<Halls> halls;
+  halls->push_back({*its, machine.transform->Position(), 0, {}});
+  AddHallsInReach(*halls, false, {});
+  const Ref<Transform> wayIn = NearestExit(*halls, last, true);
+  if (halls_.empty()) return wayIn;
+  halls->assign(1, halls_[0]);
+  AddHallsInReach(*halls, !wayIn, last);
+  if (wayIn) return NearestExit(*halls, last, false);
+  const auto sealed = std::ranges::find(*halls, *its, &Hall::room);
+  return sealed == halls->end() ? nullptr : sealed->way;
+}
+
+}  // namespace halvorn
