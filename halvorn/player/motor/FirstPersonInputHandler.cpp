@@ -25,7 +25,7 @@ DESCRIBE(FirstPersonInputHandler,
          CALLS(OnGet_MoveInput, OnSet_MoveInput, OnGet_Paused, OnSet_Paused, OnGet_InputAllowed,
                OnSet_InputAllowed, OnGet_MousePosition, OnGet_SmoothLook, OnGet_RawLook,
                OnGet_VerticalMoveInput, OnEvent_ButtonHeld, OnEvent_ButtonPressed,
-               OnEvent_ButtonReleased))
+               OnEvent_ButtonReleased, OnStart_AirJump))
 DESCRIBE(CameraNoiseShaker,
          CALLS(CanStart_CameraShake, OnGet_CameraShakeOffset, OnSet_CameraShakeOffset,
                OnStart_CameraShake, OnEvent_ShakeRequest))
@@ -96,6 +96,12 @@ void FirstPersonInputHandler::UpdateJumpInput() {
     jump.Deactivate(0);
   else if (!hasJumped_ && jump.TryActivate(true))
     hasJumped_ = true;
+}
+
+/// Or he would jump once more if he lands at once, as where the Cat puts him.
+void FirstPersonInputHandler::OnStart_AirJump() {
+  jumpWish_ = Time::unscaledTime;
+  hasJumped_ = true;
 }
 
 void FirstPersonInputHandler::UpdateCursor() {

@@ -63,6 +63,7 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   bool OnEvent_ButtonHeld(std::string button);
   bool OnEvent_ButtonPressed(std::string button);
   bool OnEvent_ButtonReleased(std::string button);
+  void OnStart_AirJump();
 
   Ref<PlayerEventHub> hub_;
   struct Sample {

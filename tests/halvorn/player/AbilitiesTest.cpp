@@ -114,6 +114,17 @@ TEST_F(Abilities, JumpOnceForAPressUnderALowCeilingInALongFrame) {
   EXPECT_LT(Highest(1), 0.1f) << "he still holds the button";
 }
 
+TEST_F(Abilities, JumpOnceForATapInTheAirHoweverSoonHeLands) {
+  Press("Jump");
+  Release("Jump");
+  world.Run(0.2f);
+  Press("Jump");
+  Release("Jump");
+  player->motor->SetPosition({0, 0, 0});
+  player->motor->Stop();
+  EXPECT_LT(Highest(0.5f), 0.1f);
+}
+
 TEST_F(Abilities, JumpForNoPressThatWasMeantForAPage) {
   const auto pause = PauseController::Instance();
   for (const bool isCaption : {false, true}) {  // that waits for him
