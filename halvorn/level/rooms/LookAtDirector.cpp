@@ -34,6 +34,14 @@ static bool MayTurnOff(const FlyingAgent& agent, float step) {
          !SceneObjectUtility::IsLineBlocked(place, after->transform->Position());
 }
 
+/// A way that has closed holds it as it would hold it awake.
+static bool IsHeldUp(const Transform& place, const Transform& next) {
+  constexpr float kBefore = 1.5f;  // metres; it still sleeps clear of the leaves
+  const Vector3 from = place.Position();
+  const float reach = Mathf::Min(Vector3::Distance(from, next.Position()), kBefore);
+  return SceneObjectUtility::IsLineBlocked(from, from + place.Forward() * reach);
+}
+
 void LookAtDirector::FixedUpdate() {
   if (CheatCommands::bodiesFrozen) return;
   for (StunnableBody& body : Alive(travellers)) {
@@ -44,6 +52,7 @@ void LookAtDirector::FixedUpdate() {
     if (!next) continue;
     Transform& place = *body.transform;
     place.LookAt(next->transform->Position());
+    if (IsHeldUp(place, *next->transform)) continue;
     const float step = agent.maxSpeed * Time::deltaTime;
     place.SetPosition(place.Position() + place.Forward() * step);
     if (MayTurnOff(agent, step)) agent.PruneMembers();

@@ -55,6 +55,15 @@ TEST_F(SleepingTraveller, GoesRoundWhatStandsInACorner) {
   EXPECT_GT(body->transform->Position().z, 15);
 }
 
+TEST_F(SleepingTraveller, WaitsBeforeAWayThatHasClosed) {
+  const auto leaves = Box({50, 5, 0}, {0.8f, 10, 10});
+  world.Run(2);
+  EXPECT_NEAR(body->transform->Position().x, 51.9f, 0.5f);
+  leaves->SetEnabled(false);
+  world.Run(1);
+  EXPECT_LT(body->transform->Position().x, 45);
+}
+
 TEST_F(SleepingTraveller, StaysWhereItIsWithoutATarget) {
   body->tracker->ClearTarget();
   world.Run(1);
