@@ -16,6 +16,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/splines/BezierSpline.h"
 
 namespace halvorn {
@@ -37,9 +38,26 @@ float ArmStrike::PlayersDistance() const {
   return SpatialMath::Flatten(prey - transform->Position()).Magnitude();
 }
 
+/// Past what stands between, straight on or over it.
+bool ArmStrike::Reaches(const PlayerCharacter& prey) const {
+  constexpr float kSweeps = 2;                       // metres further
+  constexpr float kLowest = -1.8f, kHighest = 4.8f;  // the same, from its foot up to his
+  const float up = prey.transform->Position().y - transform->Position().y;
+  if (PlayersDistance() >= farthest + kSweeps || up < kLowest || up > kHighest) return false;
+  const Vector3 foot = transform->Position(), chest = prey.body->GetAimTransform()->Position();
+  const auto isFree = [](Vector3 from, Vector3 to) {
+    return !SceneObjectUtility::IsLineBlocked(from, to);
+  };
+  if (isFree(foot + Vector3::Up, chest)) return true;
+  const float top = foot.y + (height ? height->heightA : 0);
+  const Vector3 over(foot.x, top, foot.z), above(chest.x, top, chest.z);
+  return isFree(over, above) && isFree(above, chest);
+}
+
 void ArmStrike::OnHurt(float) {
   constexpr float kStartled = 0.4f;  // seconds in which it can still be hurt
-  if (!isActiveAndEnabled() || Time::time < coilsUntil_ || PlayersDistance() < farthest + 2) return;
+  const auto player = PlayerCharacter::Instance();
+  if (!isActiveAndEnabled() || Time::time < coilsUntil_ || !player || Reaches(*player)) return;
   coilsAt_ = Time::time + kStartled;
   coilsUntil_ = coilsAt_ + coilTime;
 }
@@ -80,7 +98,7 @@ void ArmStrike::MoveSpark() {
 void ArmStrike::Enter(State state, float seconds) {
   state_ = state;
   nextAt_ = Time::time + seconds;
-  if (sting) sting->SetEnabled(state == State::Down);
+  if (sting) sting->SetEnabled(false);
   if (state == State::Warning) MoveSpark();  // it may shine where it was last
   if (spark) spark->SetActive(state == State::Warning);
   switch (state) {
@@ -110,7 +128,9 @@ void ArmStrike::FixedUpdate() {
   }
   const Vector3 prey = player->transform->Position();
   const float distance = PlayersDistance();
-  if (distance < farthest) coilsUntil_ = 0;
+  const bool reaches = Reaches(*player);
+  if (distance < farthest && reaches) coilsUntil_ = 0;
+  if (sting) sting->SetEnabled(state_ == State::Down && reaches);
   SetCoiled(Time::time > coilsAt_ && Time::time < coilsUntil_);
   if (state_ == State::Above) {
     if (!LevelAlertManager::IsPlayerSafe())
@@ -128,7 +148,7 @@ void ArmStrike::FixedUpdate() {
     Enter(State::Down, sweepTime);
   } else if (state_ == State::Down) {
     Enter(State::Above, restTime / ActorTuning::Pace());
-  } else if (distance > nearest && !arm->IsRetracted() && HangsOver(prey) &&
+  } else if (distance > nearest && !arm->IsRetracted() && reaches && HangsOver(prey) &&
              IsPlayerNear(*transform, farthest + 1) && !LevelAlertManager::IsPlayerSafe()) {
     Enter(State::Warning, warnTime);
   }

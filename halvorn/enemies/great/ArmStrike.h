@@ -13,6 +13,7 @@ namespace halvorn {
 class BezierArm;
 class DamageableBody;
 class LocalSlideMover;
+class PlayerCharacter;
 class RendererTint;
 
 /// Lets an arm strike: its tip hangs over whoever is near, shines, and comes down as far away as he
@@ -50,6 +51,7 @@ class ArmStrike : public StunPart {
 
   void Enter(State state, float seconds);
   bool HangsOver(Vector3 prey) const;
+  bool Reaches(const PlayerCharacter& prey) const;
   void SetGlowing(bool on);
   void MoveSpark();
   void OnHurt(float amount);

@@ -95,6 +95,25 @@ TEST_F(Lash, CoilsUpForWhoHurtsItFromAfar) {
   EXPECT_TRUE(hurt()) << "it uncoils by itself";
 }
 
+TEST_F(Lash, ReachesThroughNoWallAndNoFloor) {
+  const auto body = lash->GetComponent<DamageableBody>();
+  const auto warns = [&] { return lash->IsWarning(); };
+  Until(warns);
+  const auto wall = Box({0, 4, 2}, {40, 8, 0.6f});  // he has run behind it
+  world.Run(4);
+  EXPECT_FALSE(IsHurt());
+  EXPECT_GE(Until(warns, 4), 4);
+
+  wall->transform->SetPosition({0, 5.7f, 0});
+  player->motor->SetPosition({0, 9.8f, 0});
+  body->TakeDamage(1);
+  world.Run(0.6f);
+  const float before = body->health;
+  body->TakeDamage(1);
+  EXPECT_EQ(body->health, before) << "up there he hurts it from afar";
+  EXPECT_GE(Until(warns, 4), 4);
+}
+
 TEST_F(Lash, DrawsBackAtOnceIfThatTakesNoTime) {
   lash->arm->retractTime = 0;
   player->motor->SetPosition({0, 0, -30});
