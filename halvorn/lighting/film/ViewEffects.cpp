@@ -12,10 +12,12 @@
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "halvorn/lighting/film/ImageEffectBase.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
-DESCRIBE(ViewEffects, FIELDS(radius, innerRadius, fadeTime, playTime, playsAtOnce, overWeapons),
+DESCRIBE(ViewEffects,
+         FIELDS(radius, innerRadius, fadeTime, playTime, playsAtOnce, onlyInSight, overWeapons),
          CALLS(Play))
 DESCRIBE(CameraDepthEnabler, NEEDS(Camera))
 
@@ -108,7 +110,9 @@ float ViewEffects::Wanted(const Camera& eye) const {
   if (playTime > 0 && Time::time > playsUntil_) return 0;
   const float most = page_ ? page_->Alpha() : 1;
   if (radius <= 0) return most;
-  const float away = Vector3::Distance(eye.transform->Position(), transform->Position());
+  const Vector3 from = transform->Position(), to = eye.transform->Position();
+  const float away = Vector3::Distance(from, to);
+  if (away >= radius || (onlyInSight && SceneObjectUtility::IsLineBlocked(from, to))) return 0;
   return most * Mathf::Clamp01((radius - away) / Mathf::Max(radius - innerRadius, 0.01f));
 }
 

@@ -29,6 +29,7 @@ class ViewEffects : public Behaviour, public PoolHooks {
   float fadeTime = 0.3f;  ///< real seconds
   float playTime = 0;     ///< seconds that they last after Play; 0 shows them all the time
   bool playsAtOnce = false;
+  bool onlyInSight = false;  ///< not behind a wall or a floor
   bool overWeapons = false;  ///< also over what he holds
 
   /// From now on, for playTime.

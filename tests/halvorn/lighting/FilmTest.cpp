@@ -4,8 +4,10 @@
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/physics/Collider.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/Layers.h"
 #include "halvorn/lighting/film/BlurEffects.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/lighting/film/ContrastEffects.h"
@@ -530,6 +532,16 @@ TEST_F(Film, BlindsWithEachBlast) {
     world.Run(1);
     EXPECT_FALSE(lent || object->activeSelf());
   }
+}
+
+TEST_F(Film, BlindsNobodyBehindAWall) {
+  world.Create<ObjectPool>();
+  const auto wall = world.Create<BoxCollider>({0, 0, 2});
+  wall->gameObject->layer = Layer::Solid;
+  wall->SetSize({9, 9, 0.4f});
+  ObjectPool::SpawnAt(Resources::Load<GameObject>("gadgets/devices/blinded"), {0, 0, 4}, {});
+  world.Run(0.25f);
+  EXPECT_FALSE(camera->GetComponent<AccumulationBlurEffect>());
 }
 
 TEST_F(Film, LendsEffectsOfOneKindOnce) {
