@@ -13,6 +13,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
+#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -280,11 +281,15 @@ void ChainArcLine::Climb(Vector3 feet) {
   const auto isPassed = [&](Vector3 place) { return distance(place) < kPassed; };
   const auto last = std::ranges::find_if(stairs_.rbegin(), stairs_.rend(), isPassed);
   stairs_.erase(stairs_.begin(), last.base());
-  const bool isAstray = !stairs_.empty() && distance(stairs_.front()) > kAstray;
+  const bool isAstray = distance(stairs_.empty() ? bottom_ : stairs_.front()) > kAstray;
   const Vector3 ahead = door->transform->Forward() * kBefore;  // it is closed
   const bool isBehind = Vector3::Dot(feet - door->Threshold(), ahead) < 0;
   const Vector3 top = door->Threshold() + (isBehind ? -ahead : ahead);
-  if (std::exchange(top_, top) == top && !isAstray) return;
+  if (top_ != top) stairs_.clear();
+  // In the midst of a leap there is no floor to begin at.
+  if ((top_ == top && !isAstray) || !PlayerCharacter::Instance()->motor->Grounded()) return;
+  top_ = top;
+  bottom_ = feet;
   stairs_.clear();
   StopCoroutine(seeking_);
   seeking_ = StartCoroutine(SeekStairs(feet));

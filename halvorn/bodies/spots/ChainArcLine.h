@@ -41,7 +41,7 @@ class ChainArcLine : public Behaviour {
   std::unordered_set<Ref<NavNode>> passed_;  ///< on his way to that door; he needn't go back
   std::vector<Vector3> past_;                ///< leads past what stands before him
   std::vector<Vector3> stairs_;              ///< floors a metre apart, where it leads up
-  Vector3 top_;                              ///< of those that were looked for last
+  Vector3 top_, bottom_;                     ///< between which they were looked for last
   RoutineHandle seeking_;                    ///< those
   Vector3 corner_;                           ///< where it first bends
   bool isShown_ = false;

@@ -594,13 +594,18 @@ TEST_F(Gadget, LeadsUpStairsToADoorAboveHim) {
   Use();
   world.Run(2);
   const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
-  float steepest = 0;
-  for (int i = 2; i < line.positionCount() - 2; ++i) {
-    const Vector3 way = line.GetPosition(i) - line.GetPosition(i - 1);
-    steepest = Mathf::Max(steepest, way.y / way.Magnitude());
-  }
-  EXPECT_GT(line.positionCount(), 8);
-  EXPECT_LT(steepest, 0.7f);
+  const auto leadsUpStairs = [&] {
+    float steepest = 0;
+    for (int i = 2; i < line.positionCount() - 2; ++i) {
+      const Vector3 way = line.GetPosition(i) - line.GetPosition(i - 1);
+      steepest = Mathf::Max(steepest, way.y / way.Magnitude());
+    }
+    return line.positionCount() > 8 && steepest < 0.7f;
+  };
+  EXPECT_TRUE(leadsUpStairs());
+  player->motor->SetPosition({0, 5, -10});
+  world.Run(2);
+  EXPECT_TRUE(leadsUpStairs()) << "after a leap";
 }
 
 TEST_F(Gadget, LeadsWhoeverFliesOutsideRoundAHallToItsDoor) {
