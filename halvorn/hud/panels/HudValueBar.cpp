@@ -47,6 +47,8 @@ void HudValueBar::Show(float points, bool isHalted) {
   if (fraction == fraction_ && isHalted == isHalted_) return;
   fraction_ = fraction;
   isHalted_ = isHalted;
+  // What he has just won may be lost again before the trail moves.
+  trailRing->SetFillAmount(Mathf::Max(trailRing->FillAmount(), fraction));
   valueRing->SetFillAmount(fraction);
   valueRing->color =
       isHalted ? HudManager::Instance()->haltedBarColour : gradient.Evaluate(fraction);

@@ -193,6 +193,11 @@ TEST_F(Hud, HealthLeavesATrail) {
   EXPECT_NEAR(bar->trailRing->FillAmount(), 0.9f, 0.03f);
   world.Run(0.5f);
   EXPECT_FLOAT_EQ(bar->trailRing->FillAmount(), 0.75f);
+  health->health = 10;
+  world.Run(0.2f);
+  health->health = 5;
+  world.Step();
+  EXPECT_FLOAT_EQ(bar->trailRing->FillAmount(), 1) << "also of what he had only just won";
   health->maxHealth *= 2;
   world.Step();
   EXPECT_FLOAT_EQ(bar->trailRing->FillAmount(), bar->valueRing->FillAmount()) << "nothing is lost";
