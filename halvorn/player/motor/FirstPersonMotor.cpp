@@ -539,6 +539,9 @@ void FirstPersonMotor::ProbeGround() {
   const float radius = Hub()->Radius.Get();
   groundHit_ = Physics::SphereCast(transform->Position() + Vector3::Up * radius, radius,
                                    Vector3::Down, kSkinWidth + 0.001f, kCollisionMask);
+  // Whoever rises past the side of a round way flies on: no jump ends where nobody can stand.
+  if (groundHit_ && moveDirection_.y > 0 && GroundAngle() > Hub()->SlopeLimit.Get())
+    groundHit_ = {};
   grounded_ = bool(groundHit_);
   if (grounded_) lastGroundedTime_ = Time::time;
 }

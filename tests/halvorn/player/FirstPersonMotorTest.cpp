@@ -834,6 +834,21 @@ TEST_F(Player, JumpsOutFromBetweenASteepSlopeAndAWall) {
   EXPECT_NEAR(Highest(1) - from, 2, 0.1f);
 }
 
+TEST_F(Player, JumpsAsHighBesideWhatIsTooSteepToStandOn) {
+  Slope(74);
+  for (const float turned : {0.f, 45.f}) {
+    player->motor->SetPosition({0, 0, 0});
+    player->cameraRig->SnapRotation({0, turned});
+    Walk(0.2f);
+    InputEvents::SetAction("MoveY");
+    InputEvents::SetAction("Jump");
+    EXPECT_GT(Highest(0.6f), 1.5f) << turned;
+    InputEvents::SetAction("MoveY", 0);
+    InputEvents::SetAction("Jump", 0);
+    world.Run(1);
+  }
+}
+
 TEST_F(Player, TurnsAsideAtOnceBeforeASlopeThatIsTooSteep) {
   Slope(50);
   const auto aside = [&](float uphill) {
