@@ -268,6 +268,16 @@ bool OffscreenIndicatorManager::IsSought(const IndicatorTarget& target) const {
          (!staysInside_ || ways_.LeadTo(target.body));
 }
 
+/// Asked anew: since the last frame he may have gone through one.
+Ref<Transform> OffscreenIndicatorManager::WayOn() const {
+  if (!next_ || !next_->indicatorAnchor) return nullptr;
+  const auto& mark = next_->indicatorAnchor->entry;
+  const Ref<Transform> last = mark ? mark->wayOut : nullptr;
+  WaysOn ways;
+  ways.Find(*PlayerCharacter::Instance(), last);
+  return ways.To(next_, last);
+}
+
 /// While nobody fights him, the nearest machine shows where to go; one of his hall, if there is
 /// any, and else one that he can walk to.
 void OffscreenIndicatorManager::ShowTheWayOn() {

@@ -43,6 +43,9 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   /// The ellipse grows for a moment. Seconds.
   void Pulse(float growTime, float holdTime, float shrinkTime);
 
+  /// The door that leads to the machine he looks for; none where he can see it, or in a fight.
+  Ref<Transform> WayOn() const;
+
   /// In the main camera's picture, at least so far from its rim, in parts of it.
   static bool IsOnScreen(Vector3 point, float margin);
 

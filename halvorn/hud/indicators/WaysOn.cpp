@@ -29,7 +29,8 @@ static bool IsIn(Room& room, const StunnableBody& machine) {
 void WaysOn::Find(const PlayerCharacter& player, const Ref<Transform>& last) {
   place_ = player.transform->Position();
   halls_.clear();
-  if (const auto here = player.GetCurrentRoom()) halls_.push_back({here, place_, 0, {}});
+  if (const auto here = player.GetCurrentRoom(); here && !player.outOfPlay)
+    halls_.push_back({here, place_, 0, {}});
   AddHallsInReach(halls_, player.flaggedItemCount > 0, last);
 }
 

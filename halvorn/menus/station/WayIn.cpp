@@ -12,6 +12,7 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/PlaceAir.h"
@@ -212,16 +213,19 @@ void WayIn::LookAhead() {
   eye.SnapRotation({turn(angles.x, goal.x, turnSpeed_.x), turn(angles.y, goal.y, turnSpeed_.y)});
 }
 
-/// The nearest one that isn't sealed, best into a room where he hasn't been, and not back into the
-/// one that he has just left.
+/// Where the mark of the next machine leads, too, unless that is back in. Else the nearest one that
+/// isn't sealed, best into a room where he hasn't been, and not into the one that he has just left.
 Ref<InteractableDevice> WayIn::ChooseDoor(Vector3 from) const {
   constexpr float kDetour = 400, kBeside = 10;  // metres
   const auto start = LevelManager::Instance()->startDoorway;
+  const auto marks = OffscreenIndicatorManager::Instance();
+  const Ref<Transform> marked = marks ? marks->WayOn() : nullptr;
   Ref<InteractableDevice> best;
   float least = Mathf::kInfinity;
   for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices)) {
     if (exit.IsSpent() || exit.rooms.empty() || !exit.rooms[0]) continue;
     if (carrying_ && start && start->door.Get() == &exit) return &exit;
+    if (marked == exit.transform && leftBy_ != &exit) return &exit;
     const Vector3 before = exit.transform->Position() + Outwards(exit) * kBefore;
     const float cost = Vector3::Distance(from, before) + kDetour * exit.rooms[0]->entered +
                        kDetour * IsNear(*exit.rooms[0], from, kBeside) +
@@ -286,7 +290,15 @@ void WayIn::FixedUpdate() {
 void WayIn::Leave() {
   const auto level = LevelManager::Instance();
   if (carrying_ || !level || !level->timeRunning) return;  // from the base it begins in a moment
-  FindWay(PlayerCharacter::Instance()->transform->Position());
+  const Vector3 place = PlayerCharacter::Instance()->transform->Position();
+  float least = Mathf::kInfinity;
+  for (InteractableDevice& exit : Alive(level->typeTwoDevices)) {
+    const float distance = Vector3::Distance(place, exit.Threshold());
+    if (distance >= least) continue;
+    least = distance;
+    leftBy_ = &exit;
+  }
+  FindWay(place);
 }
 
 void WayIn::Update() {

@@ -44,6 +44,7 @@ class WayIn : public Behaviour {
   void HideSigns();
 
   bool isOutside_ = false;
+  Ref<InteractableDevice> leftBy_;  ///< the door through which he last went outside
   bool carrying_ = false;
   Vector3 lastPlace_;         ///< of the player, while he is carried
   Vector3 heading_;           ///< in which he is carried; turns round corners

@@ -23,6 +23,8 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/IndicatorTarget.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/HealthComponent.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -34,6 +36,7 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Doorway.h"
@@ -416,7 +419,17 @@ TEST_F(Road, TellsWhoeverBacksOutOfALevelWhereHeIs) {
   EXPECT_FALSE(captions->HasMoreToTell()) << "\"You can't fire\", as they come for him";
 }
 
-/// Past the hall that he has left, and no other that hangs above his way.
+/// On the way to the next machine.
+static Ref<Transform> FindMarkedDoor() {
+  for (const StunnableBody& machine : Alive(LevelManager::Instance()->allBodies)) {
+    const auto mark = machine.indicatorAnchor ? machine.indicatorAnchor->entry : nullptr;
+    if (mark && mark->sought) return mark->wayOut;
+  }
+  return {};
+}
+
+/// Past the hall that he has left, and no other that hangs above his way; and where marks lead,
+/// too.
 TEST_F(Road, LeadsRoundWalls) {
   RunCommand("SetFloor 2");
   RunCommand("WishForSeed 333 choir");
@@ -424,9 +437,7 @@ TEST_F(Road, LeadsRoundWalls) {
   EnterLevel();
   const auto exits = LevelManager::Instance()->typeTwoDevices;
   ASSERT_GT(exits.size(), 3);
-  std::size_t all = 0;
-  for (const InteractableDevice& exit : Alive(exits)) {
-    SCOPED_TRACE(exit.rooms[0]->Name());
+  const auto leaveBy = [&](const InteractableDevice& exit) {
     const Vector3 out = exit.transform->Forward();
     Player().SetActiveState(false);
     Player().MoveToPosition(exit.Threshold() - out * 7);  // he has been in there
@@ -440,11 +451,30 @@ TEST_F(Road, LeadsRoundWalls) {
     for (const auto& it : Object::FindObjectsOfType<Transform>())
       if (it->gameObject->Name().starts_with("Sign(")) rings.push_back(it->Position());
     EXPECT_GT(rings.size(), 1);
+    return rings;
+  };
+  std::size_t all = 0;
+  for (const InteractableDevice& exit : Alive(exits)) {
+    SCOPED_TRACE(exit.rooms[0]->Name());
+    const std::vector<Vector3> rings = leaveBy(exit);
     all += rings.size();
     for (std::size_t i = 1; i < rings.size(); ++i)
       EXPECT_FALSE(Physics::Linecast(rings[i - 1], rings[i], kSolidLayers));
   }
   EXPECT_LT(all, 140) << "over all roofs, where he could fly beside them";
+
+  const auto machines = LiveActorRegistry::LiveActors();
+  for (std::size_t i = 1; i < machines.size(); ++i)
+    if (machines[i]) Object::Destroy(machines[i]->gameObject);
+  int led = 0;
+  for (const InteractableDevice& exit : Alive(exits)) {
+    const Vector3 last = leaveBy(exit).back();
+    const Ref<Transform> marked = FindMarkedDoor();
+    if (!marked || marked == exit.transform) continue;
+    ++led;
+    EXPECT_LT(Vector3::Distance(last, marked->Position()), 30) << "his mark leads elsewhere";
+  }
+  EXPECT_GT(led, 0);
 }
 
 using Poses = std::map<Ref<Transform>, std::tuple<Vector3, Quaternion, Vector3>>;
