@@ -97,8 +97,10 @@ bool Stragglers::IsHeard() {
   if (!std::exchange(hasTold_, true)) {
     ShowNotice(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts),
                noticeTime, [self = Ref(this)] {
+                 const auto player = PlayerCharacter::Instance();
                  return self && self->quiet_ >= self->patience &&
-                        LiveActorRegistry::LiveActors().size() == 1;
+                        LiveActorRegistry::LiveActors().size() == 1 && player &&
+                        !player->outOfPlay;  // nobody can fire outside
                });
     return false;
   }
