@@ -1,6 +1,7 @@
 #include "halvorn/lighting/screen/StateVolumes.h"
 
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
@@ -12,6 +13,7 @@
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -20,6 +22,7 @@ ENUM(PlayerCondition, Dead, LastStand, Struck, Thrown, Falling, Exhausted, Cloak
      Alarmed, Veiled)
 DESCRIBE(PlayerStateVolume, FIELDS(condition, fadeIn, fadeOut), NEEDS(PostProcessVolume))
 DESCRIBE(TimedVolume, FIELDS(weightOverTime), NEEDS(PostProcessVolume))
+DESCRIBE(SightedVolume, NEEDS(PostProcessVolume))
 
 constexpr float kStruck = 0.2f;     // seconds after a hit
 constexpr float kFastFall = -21;    // metres a second
@@ -85,6 +88,17 @@ void TimedVolume::OnEnable() {
 
 void TimedVolume::Update() {
   GetComponent<PostProcessVolume>()->weight = weightOverTime.Evaluate(Time::time - start_);
+}
+
+void SightedVolume::OnEnable() { GetComponent<PostProcessVolume>()->weight = 0; }
+
+void SightedVolume::Update() {
+  constexpr float kFade = 0.4f;  // seconds; he may pass a pillar
+  const auto eye = Camera::main();
+  const bool isSeen =
+      eye && !SceneObjectUtility::IsLineBlocked(transform->Position(), eye->transform->Position());
+  float& weight = GetComponent<PostProcessVolume>()->weight;
+  weight = Mathf::MoveTowards(weight, isSeen, Time::unscaledDeltaTime / kFade);
 }
 
 }  // namespace halvorn

@@ -56,4 +56,13 @@ class TimedVolume : public Behaviour {
   TYPE(TimedVolume, Behaviour)
 };
 
+/// Lets the volume beside it count only for whoever sees that place: not behind a wall or a floor.
+class SightedVolume : public Behaviour {
+ protected:
+  void OnEnable() override;
+  void Update() override;
+
+  TYPE(SightedVolume, Behaviour)
+};
+
 }  // namespace halvorn

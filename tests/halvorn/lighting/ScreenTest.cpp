@@ -223,6 +223,16 @@ TEST_F(Picture, GetsItsColoursBackWhileItWaitsForACaption) {
   EXPECT_NEAR(Find<ColorGrading>()->saturation.value, -32, 3);
 }
 
+TEST_F(Picture, IsHatchedOnlyForWhoeverSeesTheVeil) {
+  const auto veil =
+      world.Spawn("props/veil", {0, 0, 6})->GetComponentInChildren<PostProcessVolume>();
+  world.Run(1);
+  EXPECT_EQ(veil->weight, 1);
+  Box({0, 4, 3}, {40, 8, 0.6f});
+  world.Run(1);
+  EXPECT_EQ(veil->weight, 0);
+}
+
 TEST_F(Picture, AnswersToWhatIsTheMatterWithThePlayer) {
   const auto holds = [](PlayerCondition condition) { return PlayerStateVolume::Holds(condition); };
   for (int i = 0; i <= static_cast<int>(PlayerCondition::Veiled); ++i)
