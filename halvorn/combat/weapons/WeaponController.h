@@ -123,6 +123,9 @@ class WeaponController : public Behaviour {
 
   /// Places the gadget's device, or sets off the one that waits for it.
   void UseGadget();
+  /// Whether the next pull would hurt the player, too: by what waits for it, or by a shot at
+  /// whatever is right before him, be it a wall or the floor.
+  bool IsInOwnBlast() const;
 
   // The models in the picture.
   void SpawnHeldModel();
@@ -172,7 +175,6 @@ class WeaponController : public Behaviour {
   void ShowShot(WeaponItem& weapon);
   void BeginToRipen(WeaponItem& weapon);
   void LetRipeShotGo();
-  void WarnOfOwnBlast() const;
   void SpawnShots(WeaponItem& weapon);
   void Touch();
   Ref<Projectile> SpawnAll(WeaponItem& weapon);

@@ -32,7 +32,6 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -315,9 +314,7 @@ static RaycastHit AimedAt(const Transform& eye) {
   return hit;
 }
 
-/// While the next pull would hurt him, too: by what waits for it, or by a shot at whatever stands
-/// right before him.
-void WeaponController::WarnOfOwnBlast() const {
+bool WeaponController::IsInOwnBlast() const {
   const auto weapon = HeldWeapon();
   const auto charge = placedGadget_ ? placedGadget_->GetComponent<CountdownCharge>() : nullptr;
   const auto blast = weapon   ? weapon->detonationEffectPrefab
@@ -326,16 +323,16 @@ void WeaponController::WarnOfOwnBlast() const {
   const float reach = Explosion::OwnReach(blast);
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
   if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway() || ownerBody->HasFirstCounter())
-    return;
-  const Transform& eye = *camera->transform;
+    return false;
   const auto shot = detonatable_.Target();
-  if (charge || shot) {
-    const Vector3 place = (charge ? charge->transform : shot->transform)->Position();
-    if (Explosion::WouldHurt(*ownerBody, blast, place)) CrosshairOverlay::Warn();
-    return;
-  }
-  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), reach, kAimedLayers);
-  if (hit && kVictimLayers.Contains(hit.collider->gameObject->layer)) CrosshairOverlay::Warn();
+  if (charge || shot)
+    return Explosion::WouldHurt(*ownerBody, blast,
+                                (charge ? charge->transform : shot->transform)->Position());
+  if (weapon->stickOnHit) return false;  // it waits there until he is clear
+  constexpr float kBefore = 0.1f;        // metres
+  const Transform& eye = *camera->transform;
+  const RaycastHit hit = Physics::Raycast(eye.Position(), eye.Forward(), 2 * reach, kAimedLayers);
+  return hit && Explosion::WouldHurt(*ownerBody, blast, hit.point + hit.normal * kBefore);
 }
 
 /// Where a machine's shot begins. Its barrel may reach into a wall or a floor, and what a shot

@@ -69,7 +69,7 @@ void WeaponController::Update() {
   const auto weapon = HeldWeapon();
   // After the button: who has pulled again meanwhile goes on with it.
   if (Time::time > firingObjectHideTime_) HideFiringObject();
-  if (isPlayer_) WarnOfOwnBlast();
+  if (isPlayer_ && IsInOwnBlast()) CrosshairOverlay::Warn();
   if (hudPanel && IsWeaponMode() && weapon && (thrown_ || !weapon->ShowsAmmo()) &&
       (nextFireTime > Time::time || hudPanel->GetLinkedValue() < 1))
     RefreshHud();  // shows how it gets ready again

@@ -6,6 +6,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/ProjectileParts.h"
 #include "halvorn/combat/projectiles/ShellCasing.h"
@@ -225,6 +226,26 @@ TEST_F(ShotParts, ABundleNeverOpensByItselfBesideHim) {
   world.Run(1.5f);
   EXPECT_FALSE(bundle && bundle->gameObject->activeInHierarchy());
   EXPECT_EQ(player->HealthFraction(), 1);
+}
+
+TEST_F(ShotParts, HeIsWarnedOfWhatWouldHurtHim) {
+  Box({0, 2, 2.5f}, {6, 4, 1});
+  const struct {
+    const char* weapon;
+    Vector3 at;
+  } shots[] = {{"weapons/heron", {0, 1.6f, 2}},
+               {"weapons/heron", {1.5f, 0, 0.5f}},
+               {"weapons/heron", {8, 0, 0}},
+               {"weapons/stork", {0, 1.6f, 2}}};
+  for (const auto& [weapon, at] : shots) {
+    const auto hand = Take(weapon);
+    Aim(at);
+    const bool isWarned = hand->IsInOwnBlast();
+    player->damageHandler->ResetHealth();
+    Fire(0.1f);
+    world.Run(1);
+    EXPECT_EQ(isWarned, player->HealthFraction() < 0.95f) << weapon << " at " << at.z;
+  }
 }
 
 TEST_F(ShotParts, AWeavingShotStraysToBothSidesOfItsWay) {
