@@ -95,15 +95,29 @@ Ref<T> KeepSingle(Transform& bone) {
 
 }  // namespace
 
+/// A joint bends to one side only, and never straightens quite: one couldn't tell to which.
+static JointLimits LimitsBetween(const ChainBone& above, const ChainBone& bone, Vector3 hinge) {
+  constexpr float kMost = 45;  // degrees from how it is bent now
+  constexpr float kBent = 8;   // degrees that are left
+  const float bend = Vector3::SignedAngle(above.ShownEnd() - above.ShownStart(),
+                                          bone.ShownEnd() - bone.ShownStart(), hinge);
+  const float back = Mathf::Clamp(std::abs(bend) - kBent, 0.f, kMost);
+  return bend < 0 ? JointLimits{-kMost, back} : JointLimits{-back, kMost};
+}
+
 void SegmentRig::BuildRagdoll() {
-  Ref<Rigidbody> above;
+  const ChainBone* above = nullptr;
   for (const ChainBone& bone : bones) {
     if (!bone.boundTransform) continue;
     FitCapsule(bone.boundTransform, bone.rotationOffset,
                bone.length / bone.boundTransform->LossyScale().y);
     const Vector3 hinge = Quaternion::Inverse(bone.rotationOffset) * Vector3::Up;
-    if (above) AddHingeJoint(bone.boundTransform, above, hinge);
-    above = bone.boundTransform->GetComponent<Rigidbody>();
+    if (above) {
+      const Transform& at = *bone.boundTransform;
+      AddHingeJoint(bone.boundTransform, above->boundTransform->GetComponent<Rigidbody>(), hinge);
+      at.GetComponent<HingeJoint>()->limits = LimitsBetween(*above, bone, at.Rotation() * hinge);
+    }
+    above = &bone;
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/World.h"
 #include "engine/physics/Joint.h"
+#include "engine/physics/Rigidbody.h"
 #include "halvorn/animation/limbs/LimbRigs.h"
 
 namespace halvorn {
@@ -125,6 +126,31 @@ TEST(LimbRig, BecomesABodyThatFalls) {
   EXPECT_NEAR(
       Vector3::Distance(arm->boundTransforms[0]->Position(), arm->boundTransforms[1]->Position()),
       1, 0.05f);
+}
+
+/// Or it would turn over at once as it begins to reach again.
+TEST(LimbRig, KeepsTheBendOfItsJointWhileItIsLimp) {
+  World world;
+  const auto leg = Add<TwoBoneRig>(world, 2);
+  leg->target = world.Create("Target", leg->transform->Position() + Vector3(1.9f, 0, 0))->transform;
+  world.Step();
+  const auto upper = leg->boundTransforms[0], lower = leg->boundTransforms[1];
+  const auto bend = [&] {
+    return Vector3::SignedAngle(upper->Forward(), lower->Forward(), lower->Right());
+  };
+  const float before = bend();
+  ASSERT_GT(std::abs(before), 30);
+  leg->BuildRagdoll();
+  leg->SetEnabled(false);
+  upper->GetComponent<Rigidbody>()->SetKinematic(true);
+  const auto body = lower->GetComponent<Rigidbody>();
+  for (const float way : {-1.f, 1.f}) {
+    for (int step = 0; step < 60; ++step) {
+      body->SetAngularVelocity(lower->Right() * (way * 6));
+      world.Step();
+    }
+    EXPECT_GT(bend() * Mathf::Sign(before), 2) << way;
+  }
 }
 
 }  // namespace
