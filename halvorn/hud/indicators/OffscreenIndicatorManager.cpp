@@ -304,12 +304,14 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
 }
 
 /// Marks of machines in other halls don't point through walls, but stand at the way there; unless
-/// one fights him. Whoever stands between two ways sees the mark stay at the `last` one.
-Ref<Transform> OffscreenIndicatorManager::WayTo(const IndicatorTarget& target,
-                                                const Ref<Transform>& last) const {
-  if (!PlayerCharacter::Instance()->runMode || !IsSought(target) || target.IsFighting())
+/// one fights him, or has lost him only for a moment behind the frame of a door. Whoever stands
+/// between two ways sees the mark stay where it is.
+Ref<Transform> OffscreenIndicatorManager::WayTo(const OffscreenIndicatorEntry& entry) const {
+  constexpr float kCalm = 1.5f;  // seconds after a fight
+  if (!PlayerCharacter::Instance()->runMode || !entry.sought ||
+      Time::time < entry.foughtTime + kCalm)
     return nullptr;
-  return ways_.To(target.body, last);
+  return ways_.To(entry.target->body, entry.wayOut);
 }
 
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.
@@ -345,7 +347,8 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     OffscreenIndicatorEntry& entry = EntryOf(*targets_[i]);
     const bool stays = i < staying_;
     entry.sought = IsSought(*targets_[i]);
-    entry.wayOut = WayTo(*targets_[i], entry.wayOut);
+    if (targets_[i]->IsFighting()) entry.foughtTime = Time::time;
+    if (stays) entry.wayOut = WayTo(entry);  // else it would leap as it fades
     if (isAtEdge && stays) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);

@@ -60,7 +60,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void FadeCompass() const;
 
   void GatherTargets();
-  Ref<Transform> WayTo(const IndicatorTarget& target, const Ref<Transform>& last) const;
+  Ref<Transform> WayTo(const OffscreenIndicatorEntry& entry) const;
   void ShowTheWayOn();
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;

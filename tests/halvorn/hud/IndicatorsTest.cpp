@@ -9,6 +9,7 @@
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
@@ -197,6 +198,13 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   marks->lastMachines = 0;
   ASSERT_EQ(Shown().size(), 1u);
   ASSERT_TRUE(machines[1]->indicatorAnchor->entry);
+  EXPECT_EQ(machines[1]->indicatorAnchor->entry->wayOut, passages[0]->transform);
+  machines[1]->tracker->SetTarget(player->body);
+  world.Step();
+  machines[1]->tracker->ClearTarget();
+  world.Run(0.5f);
+  EXPECT_FALSE(machines[1]->indicatorAnchor->entry->wayOut) << "it may see him again at once";
+  world.Run(2);
   EXPECT_EQ(machines[1]->indicatorAnchor->entry->wayOut, passages[0]->transform);
 
   marks->lastMachines = 2;
