@@ -21,7 +21,7 @@ namespace halvorn {
 ENUM(PlayerCondition, Dead, LastStand, Struck, Thrown, Falling, Exhausted, Cloaked, Riding, Moonlit,
      Alarmed, Veiled)
 DESCRIBE(PlayerStateVolume, FIELDS(condition, fadeIn, fadeOut), NEEDS(PostProcessVolume))
-DESCRIBE(TimedVolume, FIELDS(weightOverTime), NEEDS(PostProcessVolume))
+DESCRIBE(TimedVolume, FIELDS(weightOverTime, onlyInSight), NEEDS(PostProcessVolume))
 DESCRIBE(SightedVolume, NEEDS(PostProcessVolume))
 
 constexpr float kStruck = 0.2f;     // seconds after a hit
@@ -81,24 +81,29 @@ void PlayerStateVolume::SetWeight(float weight) {
   GetComponent<PostProcessVolume>()->weight = weight;
 }
 
+/// Of the player, whichever way he turns.
+static bool IsInSight(const Transform& place) {
+  const auto eye = Camera::main();
+  return eye && !SceneObjectUtility::IsLineBlocked(place.Position(), eye->transform->Position());
+}
+
 void TimedVolume::OnEnable() {
   start_ = Time::time;
   Update();
 }
 
 void TimedVolume::Update() {
-  GetComponent<PostProcessVolume>()->weight = weightOverTime.Evaluate(Time::time - start_);
+  const bool shows = !onlyInSight || IsInSight(*transform);
+  GetComponent<PostProcessVolume>()->weight =
+      shows ? weightOverTime.Evaluate(Time::time - start_) : 0;
 }
 
 void SightedVolume::OnEnable() { GetComponent<PostProcessVolume>()->weight = 0; }
 
 void SightedVolume::Update() {
   constexpr float kFade = 0.4f;  // seconds; he may pass a pillar
-  const auto eye = Camera::main();
-  const bool isSeen =
-      eye && !SceneObjectUtility::IsLineBlocked(transform->Position(), eye->transform->Position());
   float& weight = GetComponent<PostProcessVolume>()->weight;
-  weight = Mathf::MoveTowards(weight, isSeen, Time::unscaledDeltaTime / kFade);
+  weight = Mathf::MoveTowards(weight, IsInSight(*transform), Time::unscaledDeltaTime / kFade);
 }
 
 }  // namespace halvorn

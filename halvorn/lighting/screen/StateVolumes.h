@@ -45,6 +45,7 @@ class PlayerStateVolume : public Behaviour {
 class TimedVolume : public Behaviour {
  public:
   AnimationCurve weightOverTime;  ///< by seconds
+  bool onlyInSight = false;       ///< not behind a wall or a floor
 
  protected:
   void OnEnable() override;

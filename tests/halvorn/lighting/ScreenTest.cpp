@@ -233,6 +233,17 @@ TEST_F(Picture, IsHatchedOnlyForWhoeverSeesTheVeil) {
   EXPECT_EQ(veil->weight, 0);
 }
 
+TEST_F(Picture, IsDazedOnlyForWhoeverSeesTheCloudOfABurr) {
+  const auto dazes = [&] {
+    const auto cloud = world.Spawn("enemies/burr/cloud", {0, 1, 4});
+    world.Run(0.5f);
+    return cloud->GetComponentInChildren<PostProcessVolume>()->weight > 0;
+  };
+  EXPECT_TRUE(dazes());
+  Box({0, 4, 2}, {40, 8, 0.6f});
+  EXPECT_FALSE(dazes());
+}
+
 TEST_F(Picture, AnswersToWhatIsTheMatterWithThePlayer) {
   const auto holds = [](PlayerCondition condition) { return PlayerStateVolume::Holds(condition); };
   for (int i = 0; i <= static_cast<int>(PlayerCondition::Veiled); ++i)
