@@ -15,6 +15,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -25,11 +26,18 @@ DESCRIBE(RoomObjectAttractor, FIELDS(strength, exponent, minDistance, radiusFrom
          MUST_HAVE(strength))
 DESCRIBE(GrowingBumper, FIELDS(pushSpeed, growRate, maxScale), MUST_HAVE(growRate, maxScale))
 
+/// A wave runs out over a floor, and ends at its walls.
+static bool IsBehindWall(const Transform& wave, const Collider& other) {
+  const Vector3 middle = other.WorldBounds().center;
+  return SceneObjectUtility::IsLineBlocked(wave.Position() + Vector3::Up, middle);
+}
+
 void ContactKnockback::OnTriggerEnter(Collider& other) {
   if (!isActiveAndEnabled() || !armed) return;
   const auto actor = other.transform->Root()->GetComponentInChildren<StunnableBody>();
   const auto body = actor ? actor->GetComponent<Rigidbody>() : nullptr;
   if (!body || actor->isPlayerBody || actor->kind == BodyKind::Sealed) return;
+  if (IsBehindWall(*transform, other)) return;
   if (GameSettings::Debug().logStun) Log::Info(Text(actor->Name(), " is thrown away"), this);
   const Vector3 way = body->Position() - (origin ? *origin : *transform).Position();
   const Vector3 away = way.Normalized();
@@ -86,7 +94,7 @@ void GrowingBumper::Update() {
 
 void GrowingBumper::OnTriggerEnter(Collider& other) {
   const auto player = PlayerCharacter::WhoseBody(other);
-  if (!player || !isActiveAndEnabled()) return;
+  if (!player || !isActiveAndEnabled() || IsBehindWall(*transform, other)) return;
   const Vector3 way = player->transform->Position() - transform->Position();
   player->motor->AddForce(way.Normalized() * pushSpeed);
   if (collider_) collider_->SetEnabled(false);

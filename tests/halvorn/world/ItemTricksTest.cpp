@@ -136,5 +136,15 @@ TEST_F(ItemTricks, ABellThrowsAllAwayThatStandsByIt) {
   EXPECT_FALSE(GameObject::Find("Toll(Clone)"));
 }
 
+TEST_F(ItemTricks, TheStrokeOfABellEndsAtAWall) {
+  const auto bell = Put("props/bell");
+  Box({0, 4, 10}, {40, 8, 0.6f});
+  player->motor->SetPosition({0, 0.1f, 8});
+  world.Run(0.5f);
+  bell->mainBody->Kill();
+  world.Run(0.8f);
+  EXPECT_NEAR(Position().z, 8, 0.1f);
+}
+
 }  // namespace
 }  // namespace halvorn
