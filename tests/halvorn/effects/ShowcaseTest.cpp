@@ -196,20 +196,6 @@ TEST(EffectShowcase, IsLedByAControllerToo) {
   EXPECT_EQ(show->CurrentEffect(), 2);
 }
 
-TEST(EffectShowcase, LeavesEffectsWithAControllerToo) {
-  World world;
-  SceneManager::LoadSceneNow("effects");
-  world.Step();
-  const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
-  orbit->SelectEnvironment(3);
-  orbit->SelectGroup(1);
-  const int before = orbit->groupB->transform->ChildCount();
-  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
-  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Right Trigger")->id, 1);
-  world.Run(0.1f);
-  EXPECT_EQ(orbit->groupB->transform->ChildCount(), before + 1);
-}
-
 TEST(EffectShowcase, NeedsNoMouse) {
   World world;
   SceneManager::LoadSceneNow("effects");
@@ -225,9 +211,16 @@ TEST(EffectShowcase, NeedsNoMouse) {
   const Vector3 ahead = Camera::main()->ScreenPointToRay(aimed).direction;
   EXPECT_LT(Vector3::Angle(ahead, Camera::main()->transform->Forward()), 1);
 
-  const float far = orbit->cameraTransform->LocalPosition().z;
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
-  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Left Stick Y")->id, 1);
+  const auto push = [&](const char* element) {
+    InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, element)->id, 1);
+  };
+  push("Right Trigger");
+  world.Run(0.1f);
+  EXPECT_EQ(orbit->groupB->transform->ChildCount(), before + 2);
+
+  const float far = orbit->cameraTransform->LocalPosition().z;
+  push("Left Stick Y");
   world.Run(0.5f);
   EXPECT_GT(orbit->cameraTransform->LocalPosition().z, far + 3);
   world.Run(5);

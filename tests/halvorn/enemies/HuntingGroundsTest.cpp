@@ -129,7 +129,7 @@ TEST_P(HuntingGrounds, SendTheLastToWhoLooksForThem) {
   const auto countHere = [&] {
     return std::ranges::count_if(machines, [&](const auto& it) { return place(*it) == quiet; });
   };
-  int told = 0;  // that are left
+  int told = 0;                 // that are left
   level->trackedTotalOne = 20;  // two of them are few
   far.front()->damageBody->health = far.back()->damageBody->health = 0.5f;
   for (int frame = 0; frame < 1800 && countHere() == 0; ++frame) {
