@@ -275,8 +275,13 @@ float OffscreenIndicatorEntry::Distance() const {
                            PlayerCharacter::Instance()->transform->Position());
 }
 
+bool OffscreenIndicatorEntry::Fights() const {
+  constexpr float kCalm = 1.5f;  // seconds
+  return target->IsFighting() || Time::time < foughtTime + kCalm;
+}
+
 /// It fights the player, or is the next to be found.
-bool OffscreenIndicatorEntry::IsClear() const { return sought || target->IsFighting(); }
+bool OffscreenIndicatorEntry::IsClear() const { return sought || Fights(); }
 
 /// What he need not look for is faint, and near ones are told from far ones at a glance.
 float OffscreenIndicatorEntry::Strength() const {

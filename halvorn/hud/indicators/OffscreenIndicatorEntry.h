@@ -69,6 +69,8 @@ class OffscreenIndicatorEntry : public Tracked {
   /// Brings the mark a frame nearer to being seen, or not. Whether there is anything to see.
   bool Fade(bool shown);
   bool IsSeen() const { return presence_ > 0; }
+  /// Against the player, also if it has just lost him, as behind the frame of a door.
+  bool Fights() const;
   bool StandsAtRim() const { return isAtRim_ && IsSeen() && element; }
   /// Marks that stand there make room for one another.
   static void KeepApart(std::vector<OffscreenIndicatorEntry*>& marks);

@@ -229,6 +229,10 @@ bool OffscreenIndicatorManager::IsOnScreen(Vector3 point, float margin) {
 
 // ---- What is marked ----------------------------------------------------------------------------
 
+static bool Fights(const IndicatorTarget& target) {
+  return target.entry ? target.entry->Fights() : target.IsFighting();
+}
+
 void OffscreenIndicatorManager::GatherTargets() {
   targets_.clear();
   if (hidden_) {
@@ -251,7 +255,7 @@ void OffscreenIndicatorManager::GatherTargets() {
   for (const TargetTracker& tracker : Alive(level->trackers)) {
     const auto& body = tracker.ownBody;
     if (!body || !body->indicatorAnchor) continue;
-    if (areFew_ || body->indicatorAnchor->IsFighting()) AddBody(*body);
+    if (areFew_ || Fights(*body->indicatorAnchor)) AddBody(*body);
   }
   ShowTheWayOn();
 }
@@ -287,7 +291,7 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
   for (const IndicatorTarget* target : targets_) {
     if (!target->body || !Counts(target->body->tracker.Get())) continue;
     machines->push_back(target->body);
-    if (!target->IsFighting()) continue;
+    if (!Fights(*target)) continue;
     next_ = {};
     return;
   }
@@ -304,13 +308,9 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
 }
 
 /// Marks of machines in other halls don't point through walls, but stand at the way there; unless
-/// one fights him, or has lost him only for a moment behind the frame of a door. Whoever stands
-/// between two ways sees the mark stay where it is.
+/// one fights him. Whoever stands between two ways sees the mark stay where it is.
 Ref<Transform> OffscreenIndicatorManager::WayTo(const OffscreenIndicatorEntry& entry) const {
-  constexpr float kCalm = 1.5f;  // seconds after a fight
-  if (!PlayerCharacter::Instance()->runMode || !entry.sought ||
-      Time::time < entry.foughtTime + kCalm)
-    return nullptr;
+  if (!PlayerCharacter::Instance()->runMode || !entry.sought || entry.Fights()) return nullptr;
   return ways_.To(entry.target->body, entry.wayOut);
 }
 
@@ -373,7 +373,7 @@ void OffscreenIndicatorManager::SortMarks() {
   std::ranges::sort(entries_, std::greater(), [&](const auto& entry) {
     constexpr float kPeace = 1000;  // metres that those seem further off who fight nobody
     const float distance = Vector3::Distance(entry->target->transform->Position(), player);
-    return entry->target->IsFighting() ? distance : distance + kPeace;
+    return entry->Fights() ? distance : distance + kPeace;
   });
   int below = -1;
   for (const auto& entry : entries_) {

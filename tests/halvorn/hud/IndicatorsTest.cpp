@@ -203,7 +203,8 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   world.Step();
   machines[1]->tracker->ClearTarget();
   world.Run(0.5f);
-  EXPECT_FALSE(machines[1]->indicatorAnchor->entry->wayOut) << "it may see him again at once";
+  EXPECT_FALSE(machines[1]->indicatorAnchor->entry->sought) << "it may see him again at once";
+  EXPECT_FALSE(machines[1]->indicatorAnchor->entry->wayOut);
   world.Run(2);
   EXPECT_EQ(machines[1]->indicatorAnchor->entry->wayOut, passages[0]->transform);
 
