@@ -70,7 +70,7 @@ void Stragglers::Update() {
   if (!areFew && (player->HealthFraction() < kWell || SeesWork())) return;
   std::erase_if(
       left, [&](const auto& machine) { return !CanCome(*machine, areFew && quiet_ >= standoff); });
-  if (left.empty() || (LiveActorRegistry::LiveActors().size() == 1 && !IsHeard())) return;
+  if (left.empty() || (LiveActorRegistry::LiveActors().size() == 1 && !IsHeard(*left[0]))) return;
   // Those near him he finds by himself.
   const Vector3 place = player->transform->Position();
   std::ranges::sort(left, std::greater(), [&](const auto& machine) {
@@ -92,9 +92,11 @@ void Stragglers::HeedBlows(const Bodies& left) {
   if (std::exchange(health_, health) > health) quiet_ = 0;
 }
 
-/// Whether he has just fired. First he is told that it helps.
-bool Stragglers::IsHeard() {
-  if (!std::exchange(hasTold_, true)) {
+/// Whether he has just fired. First he is told that it helps, where it has a place to come to.
+bool Stragglers::IsHeard(const StunnableBody& last) {
+  if (!hasTold_) {
+    hasTold_ = bool(FindSpot(last));
+    if (!hasTold_) return false;
     ShowNotice(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts),
                noticeTime, [self = Ref(this)] {
                  const auto player = PlayerCharacter::Instance();

@@ -34,7 +34,7 @@ class Stragglers : public Behaviour {
  private:
   bool AreFew(const Bodies& left) const;
   void HeedBlows(const Bodies& left);
-  bool IsHeard();
+  bool IsHeard(const StunnableBody& last);
   bool CanCome(const StunnableBody& machine, bool evenInSight) const;
   Ref<SpatialGridTag> FindSpot(const StunnableBody& machine) const;
   bool Call(Ref<StunnableBody> machine) const;

@@ -18,6 +18,7 @@
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/enemies/spawners/Stragglers.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -172,6 +173,36 @@ TEST_F(Alarm, CallsTheLastMachineNearerOrIntoViewButNeverFurtherAway) {
   world.Run(20);
   EXPECT_NEAR(place(), 9, 1) << "a small hall has no place farther off";
   EXPECT_EQ(level->machinesBeaten, 0);
+}
+
+/// "Fire a shot, and it comes"
+TEST_F(Alarm, PromisesTheLastMachineOnlyWhereItHasAPlace) {
+  world.Spawn("hud/hud");
+  Ref<Room> rooms[2];
+  for (int i = 0; i < 2; ++i) {
+    rooms[i] = world.Create<Room>();
+    rooms[i]->volume = Box({0, 0, 90.f * i}, {60, 60, 60});
+    rooms[i]->volume->SetEnabled(false);
+  }
+  player->currentArea = rooms[0];
+  Box({0, 5, 45}, {100, 20, 1});
+  const auto addSpot = [&](float z, Ref<Room> owner) {
+    const auto spot = world.Create<ActorSpawnPoint>({0, 1, z});
+    spot->owner = owner;
+    level->actorSpawnPoints.push_back(spot);
+    level->standardActorSpawnPoints = level->actorSpawnPoints;
+  };
+  addSpot(90, rooms[1]);
+  CallerOfMoles()->SpawnMany(1);
+  world.Run(2);
+  level->gameObject->AddComponent<Stragglers>()->patience = 2;
+  const auto isTold = [&] {
+    world.Run(3);
+    return !Object::FindObjectsOfType<FadingNotice>().empty();
+  };
+  EXPECT_FALSE(isTold());
+  addSpot(20, rooms[0]);
+  EXPECT_TRUE(isTold());
 }
 
 struct Titan : LiveActorRegistry {
