@@ -53,6 +53,15 @@ class Gadget : public Arena {
     level->levelRooms.push_back(hall);
     return hall;
   }
+  /// From the middle of the floor on; gives its thread after so many seconds.
+  const LineRenderer& LetPigeonLead(float seconds) {
+    Take("gadgets/pigeon");
+    player->motor->SetPosition({0, 0.1f, 0});
+    world.Run(0.2f);
+    Use();
+    world.Run(seconds);
+    return *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  }
 };
 
 TEST_F(Gadget, HasChargesAndIsGoneWithTheLast) {
@@ -543,12 +552,7 @@ TEST_F(Gadget, LeadsPastWhatStandsBeforeHim) {
   world.Spawn("props/sun", {0, 0, 30});
   Box({0, 3, 8}, {10, 6, 1});
   level->navNodes = {world.Create<NavNode>({0, 1, 1})};  // he is there
-  Take("gadgets/pigeon");
-  player->motor->SetPosition({0, 0.1f, 0});
-  world.Run(0.2f);
-  Use();
-  world.Run(2);
-  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  const LineRenderer& line = LetPigeonLead(2);
   ASSERT_EQ(line.positionCount(), 3);
   const Vector3 eye = player->cameraRig->transform->Position(), corner = line.GetPosition(1);
   EXPECT_FALSE(Physics::Linecast(eye, corner, 1 << Layer::Solid));
@@ -568,12 +572,7 @@ TEST_F(Gadget, LeadsFromDoorToDoorToWhatTheLevelIsAbout) {
   join({40, 4, 20}, {aside, last});
   join({0, 4, -20}, {first});
   world.Spawn("props/sun", {50, 0, 50});
-  Take("gadgets/pigeon");
-  player->motor->SetPosition({0, 0.1f, 0});
-  world.Run(0.2f);
-  Use();
-  world.Run(0.2f);
-  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  const LineRenderer& line = LetPigeonLead(0.2f);
   ASSERT_EQ(line.positionCount(), 4);
   EXPECT_EQ(line.GetPosition(1), Vector3(20, 4, 0));
   EXPECT_EQ(line.GetPosition(2), Vector3(40, 4, 20));
@@ -588,12 +587,7 @@ TEST_F(Gadget, LeadsUpStairsToADoorAboveHim) {
   Box({-4, 9.5f, 16}, {8, 1, 8});
   for (int step = 1; step <= 20; ++step) Box({20.f - step, step * 0.25f, 16}, {1, step * 0.5f, 4});
   world.Spawn("props/sun", {0, 10, 50});
-  Take("gadgets/pigeon");
-  player->motor->SetPosition({0, 0.1f, 0});
-  world.Run(0.2f);
-  Use();
-  world.Run(2);
-  const auto& line = *Object::FindObjectOfType<ChainArcLine>()->GetComponent<LineRenderer>();
+  const LineRenderer& line = LetPigeonLead(2);
   const auto leadsUpStairs = [&] {
     float steepest = 0;
     for (int i = 2; i < line.positionCount() - 2; ++i) {

@@ -31,6 +31,14 @@ class ShotParts : public ShootingRange {
   int Count() {
     return static_cast<int>(Object::FindObjectsOfType<Part>().size());
   }
+  /// A Stork's; it may have opened after so many seconds.
+  Ref<ProximityFuse> ThrowBundle(Vector3 at, float seconds) {
+    Take("weapons/stork");
+    Aim(at);
+    Fire(0.1f);
+    world.Run(seconds);
+    return Object::FindObjectOfType<ProximityFuse>();
+  }
 };
 
 TEST_F(ShotParts, CasingsFlyOutFallAndVanish) {
@@ -170,12 +178,8 @@ TEST_F(ShotParts, AHeronFliesOnFromALiftWhenWhomItIsAimedAtHasFallen) {
 }
 
 TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
-  Take("weapons/stork");
   const auto machine = Target({0, 0.6f, 30}, 100, Layer::Actor);
-  Aim({0, 0, 5});
-  Fire(0.1f);
-  world.Run(2);
-  const auto bundle = Object::FindObjectOfType<ProximityFuse>();
+  const auto bundle = ThrowBundle({0, 0, 5}, 2);
   ASSERT_TRUE(bundle && bundle->gameObject->activeInHierarchy());
   machine->transform->SetPosition(bundle->transform->Position() + Vector3(0, 0.5f, 1.5f));
   const Vector3 clear = Position();
@@ -198,11 +202,7 @@ TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
 }
 
 TEST_F(ShotParts, ABundleOpensBeforeAWallBehindWhichHeHides) {
-  Take("weapons/stork");
-  Aim({0, 0, 5});
-  Fire(0.1f);
-  world.Run(2);
-  const auto bundle = Object::FindObjectOfType<ProximityFuse>();
+  const auto bundle = ThrowBundle({0, 0, 5}, 2);
   ASSERT_TRUE(bundle);
   const Vector3 place = bundle->transform->Position();
   const auto machine = Target(place + Vector3(0, 0.5f, 1.5f), 100, Layer::Actor);
@@ -216,11 +216,7 @@ TEST_F(ShotParts, ABundleOpensBeforeAWallBehindWhichHeHides) {
 }
 
 TEST_F(ShotParts, ABundleNeverOpensByItselfBesideHim) {
-  Take("weapons/stork");
-  Aim({0, 0, 2.5f});
-  Fire(0.1f);
-  world.Run(14);
-  const auto bundle = Object::FindObjectOfType<ProximityFuse>();
+  const auto bundle = ThrowBundle({0, 0, 2.5f}, 14);
   EXPECT_TRUE(bundle && bundle->gameObject->activeInHierarchy());
   player->motor->SetPosition({0, 0, -9});
   world.Run(1.5f);
