@@ -8,6 +8,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
@@ -21,6 +22,7 @@
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/SpriteEffect.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/results/TextStyleSettings.h"
 #include "halvorn/menus/station/ActiveStateToggle.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -38,8 +40,8 @@ namespace halvorn {
 
 DESCRIBE(MapViewCamera,
          FIELDS(openHeight, cutHeight, levelCamera, signCamera, zoom, minZoom, maxZoom, panSpeed,
-                zoomSpeed, roomPrefab, mapTexture, stillTexture, mapDisplay, cursor, pickRadius,
-                infoGroup, titleText, descriptionText, iconImage),
+                zoomSpeed, keysText, roomPrefab, mapTexture, stillTexture, mapDisplay, cursor,
+                pickRadius, infoGroup, titleText, descriptionText, iconImage),
          MUST_HAVE(infoGroup))
 
 constexpr float kDepth = 60;      // metres below the player that are drawn
@@ -55,6 +57,7 @@ void MapViewCamera::LateUpdate() {
   }
   if (isOpen) {
     Move();
+    TellKeys();
     ShowInfo();
     return Draw(place_, zoom, mapTexture);
   }
@@ -159,6 +162,32 @@ void MapViewCamera::Drag() {
 void MapViewCamera::SetMoving(bool moves) {
   if (std::exchange(moving_, moves) != moves)
     SoundEventManager::PostEvent(moves ? "Map_Moves" : "Map_Stops", gameObject);
+}
+
+/// Of keys, sticks and triggers, each once: "U H J K".
+static std::string KeysFor(std::initializer_list<std::pair<std::string_view, AxisRange>> ways) {
+  std::string keys;
+  const auto maps = InputManager::GetControllerMaps(InputManager::LastActiveControllerType());
+  for (const auto& [action, side] : ways)
+    for (const Ref<ElementMap>& key : maps) {
+      if (key->action.name != action || key->controllerMap->kind == ControllerKind::Mouse) continue;
+      if (key->side != side && key->side != AxisRange::Full) continue;
+      const std::string name = BindingGlyph::NameOf(*key);
+      if (keys.find(name) == std::string::npos) keys += (keys.empty() ? "" : " ") + name;
+    }
+  return keys;
+}
+
+void MapViewCamera::TellKeys() const {
+  if (!keysText) return;
+  using enum AxisRange;
+  const std::string_view term = InputManager::IsUsingJoystick()
+                                    ? "Move: {0}    Zoom: {1}"
+                                    : "Move: mouse or {0}    Zoom: wheel or {1}";
+  keysText->text = Format(
+      Localizer::Translate(term, kHudTexts),
+      KeysFor({{"MapY", Positive}, {"MapX", Negative}, {"MapY", Negative}, {"MapX", Positive}}),
+      KeysFor({{"MapZoom", Positive}, {"MapZoom", Negative}}));
 }
 
 // ---- What lies there ---------------------------------------------------------------------------

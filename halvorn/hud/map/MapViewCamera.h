@@ -30,6 +30,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   float minZoom = 35, maxZoom = 260;  ///< the same
   // By keys and sticks, as parts of the zoom in a second; a notch of the wheel counts as a quarter.
   float panSpeed = 1.4f, zoomSpeed = 1;
+  Ref<Label> keysText;         ///< tells what moves it and comes nearer; may be none
   Ref<GameObject> roomPrefab;  ///< a plate of a square metre that lies below each hall; may be none
   Ref<RenderTexture> mapTexture, stillTexture;  ///< for the overview, and for the entry card
 
@@ -53,6 +54,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   void MoveBy(Vector2 way);  ///< metres to the east and north, as far as there is a level
   void Drag();
   void SetMoving(bool moves);
+  void TellKeys() const;
   void StopMoveSound() { SetMoving(false); }
   bool FindPointer(Vector3& place);
   Ref<MapIconView> Pick(Vector3 place) const;

@@ -182,6 +182,15 @@ TEST_F(Overview, KeepsItsMapOverTheLevel) {
   EXPECT_NEAR(eye->Position().z, 124, 0.1f);
 }
 
+TEST_F(Overview, TellsWhatMovesItsMap) {
+  const auto& words = MapViewCamera::Instance()->keysText->text;
+  EXPECT_EQ(words, "Move: mouse or U H J K    Zoom: wheel or O L");
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "Guide")->id, 1);
+  world.Run(0.1f);
+  EXPECT_EQ(words, "Move: RIGHT STICK    Zoom: RT LT") << "each once";
+}
+
 /// A slow computer hears of several notches at once.
 TEST_F(Overview, LooksFromAsFarAgainWhenTheWheelIsTurnedBack) {
   const auto map = MapViewCamera::Instance();

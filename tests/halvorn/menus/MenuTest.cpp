@@ -488,17 +488,19 @@ TEST_F(Menu, KeysThatWalkMoveNoMapBesideTheList) {
     auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard)->Write();
     return std::pair(keys["MapY+"], keys["MapY-"]);
   };
+  const auto change = [&](KeyCode from, KeyCode to) {
+    Choose("Keys");
+    Choose("MoveY+");
+    Press(to);
+    Choose("MoveY+");
+    Press(from);  // it had both
+    Press(KeyCode::Escape);
+  };
   Choose("Settings");
-  Choose("Keys");
-  Choose("MoveY+");
-  Press(KeyCode::I);
-  Press(KeyCode::Escape);
-  EXPECT_THAT(mapKeys(), Pair(ElementsAre("W"), ElementsAre("K")));
-  Choose("Keys");
-  Choose("MoveY+");
-  Press(KeyCode::W);
-  Press(KeyCode::Escape);
-  EXPECT_THAT(mapKeys(), Pair(ElementsAre("I"), ElementsAre("K"))) << "as at first";
+  change(KeyCode::W, KeyCode::U);
+  EXPECT_THAT(mapKeys(), Pair(ElementsAre("W"), ElementsAre("J")));
+  change(KeyCode::U, KeyCode::W);
+  EXPECT_THAT(mapKeys(), Pair(ElementsAre("U"), ElementsAre("J"))) << "as at first";
 }
 
 TEST_F(Menu, NamesKeysInRowsWithoutPictures) {
