@@ -11,9 +11,11 @@ vec3 SeenAt(vec2 at) {
   vec2 side = (at * 2 - 1) / vec2(projection[0][0], projection[1][1]);
   return vec3(cameraPosition.w == 1 ? side : side * distance, -distance);
 }
+// Neighbours differ evenly, so the blur leaves none of it. Chance would leave blotches.
+float Turn() { return 6.2832 * fract(53 * fract(dot(gl_FragCoord.xy, vec2(0.0671, 0.00584)))); }
 vec4 Light(vec3 normal, int looks) {
   vec3 place = SeenAt(uv);
-  float turn = Hash(gl_FragCoord.xy) * 6.2832;
+  float turn = Turn();
   float size = creases.x * projection[1][1] * 0.5 / (cameraPosition.w == 1 ? 1 : -place.z);
   mat2 turned = mat2(cos(turn), sin(turn), -sin(turn), cos(turn));
   float hidden = 0;
