@@ -5,10 +5,12 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/lighting/film/ContrastEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/run/choice/ContentRoller.h"
@@ -95,6 +97,18 @@ TEST_F(ItemStand, GivesItsItemOnce) {
   EXPECT_FALSE(stand->used);
   EXPECT_TRUE(glow->activeSelf());
   EXPECT_EQ(glow->transform->LocalScale(), Vector3::One);
+}
+
+TEST_F(ItemStand, StandsOutUntilItsItemIsTaken) {
+  const auto stand = world.Spawn("devices/stand", {0, 0, 2})->GetComponent<ItemDisplayStand>();
+  stand->ShowItem(Weapon());
+  const auto standsOut = [&] {
+    world.Run(1);
+    return Camera::main()->GetComponent<DepthContourEffect>() != nullptr;
+  };
+  EXPECT_TRUE(standsOut());
+  stand->Use();
+  EXPECT_FALSE(standsOut());
 }
 
 TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
