@@ -1,6 +1,7 @@
 #include "halvorn/bodies/spots/ChainArcLine.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "engine/base/Time.h"
@@ -8,12 +9,11 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/enemies/ground/GroundPath.h"
+#include "halvorn/bodies/spots/WayUp.h"
 #include "halvorn/enemies/spawners/Stragglers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
-#include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -259,42 +259,6 @@ std::vector<Vector3> ChainArcLine::PlacesAhead() const {
   return places;
 }
 
-Routine ChainArcLine::SeekStairs(Vector3 feet) {
-  constexpr int kEach = 160;   // places in a step
-  constexpr float kThere = 3;  // metres; else a lift or a spring leads there
-  GroundPath path(feet, top_);
-  while (path.Search(kEach)) co_await FixedStep();
-  stairs_ = path.Places();
-  if (stairs_.empty() || Vector3::Distance(stairs_.back(), top_) > kThere) stairs_.clear();
-}
-
-/// Who walks comes to a door storeys above him by stairs, and not through the air.
-void ChainArcLine::Climb(Vector3 feet) {
-  constexpr float kHigh = 5, kPassed = 3, kAstray = 8, kBefore = 3;  // metres
-  const auto door = doors_.empty() ? nullptr : doors_.front();
-  if (!door || PlayerCharacter::Instance()->outOfPlay || door->Threshold().y < feet.y + kHigh) {
-    stairs_.clear();
-    top_ = {};
-    return;
-  }
-  const auto distance = [&](Vector3 place) { return Vector3::Distance(place, feet); };
-  const auto isPassed = [&](Vector3 place) { return distance(place) < kPassed; };
-  const auto last = std::ranges::find_if(stairs_.rbegin(), stairs_.rend(), isPassed);
-  stairs_.erase(stairs_.begin(), last.base());
-  const bool isAstray = distance(stairs_.empty() ? bottom_ : stairs_.front()) > kAstray;
-  const Vector3 ahead = door->transform->Forward() * kBefore;  // it is closed
-  const bool isBehind = Vector3::Dot(feet - door->Threshold(), ahead) < 0;
-  const Vector3 top = door->Threshold() + (isBehind ? -ahead : ahead);
-  if (top_ != top) stairs_.clear();
-  // In the midst of a leap there is no floor to begin at.
-  if ((top_ == top && !isAstray) || !PlayerCharacter::Instance()->motor->Grounded()) return;
-  top_ = top;
-  bottom_ = feet;
-  stairs_.clear();
-  StopCoroutine(seeking_);
-  seeking_ = StartCoroutine(SeekStairs(feet));
-}
-
 /// Those that he hasn't come to yet.
 void ChainArcLine::AddNodes(std::vector<Vector3>& points) {
   constexpr float kThere = 2;  // metres
@@ -317,10 +281,11 @@ void ChainArcLine::LateUpdate() {
   if (searches && line_->enabled()) FindPath(from);
   const bool isNew = !std::exchange(isShown_, line_->enabled());
   if (!isShown_) return;
-  Climb(player->transform->Position());
+  std::span<const Vector3> stairs;
+  if (!doors_.empty() && doors_.front()) stairs = WayUp::To(*doors_.front()).Places();
   std::vector<Vector3> points{from};
   std::vector<Vector3> ahead = PlacesAhead();
-  if (stairs_.empty()) {
+  if (stairs.empty()) {
     if (!player->outOfPlay && ahead.size() > 1 && IsOverhead(ahead.front(), from))
       ahead.erase(ahead.begin());
     AddNodes(points);
@@ -330,8 +295,7 @@ void ChainArcLine::LateUpdate() {
     ahead.erase(ahead.begin());
   }
   constexpr std::size_t kEach = 3;  // metres
-  for (std::size_t i = 0; i < stairs_.size(); i += kEach)
-    points.push_back(stairs_[i] + Vector3::Up);
+  for (std::size_t i = 0; i < stairs.size(); i += kEach) points.push_back(stairs[i] + Vector3::Up);
   points.insert(points.end(), ahead.begin(), ahead.end());
 
   constexpr float kSlide = 6;  // of the way to another corner, per second: it never leaps

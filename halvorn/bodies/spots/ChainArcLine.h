@@ -28,8 +28,6 @@ class ChainArcLine : public Behaviour {
   void FindPath(Vector3 from);
   std::vector<Vector3> PlacesAhead() const;
   void AddNodes(std::vector<Vector3>& points);
-  void Climb(Vector3 feet);
-  Routine SeekStairs(Vector3 feet);
   void LeadPast(std::vector<Vector3>& points, bool searches);
 
   Ref<LineRenderer> line_;
@@ -40,9 +38,6 @@ class ChainArcLine : public Behaviour {
   Vector3 target_;                           ///< a point of it that he can see
   std::unordered_set<Ref<NavNode>> passed_;  ///< on his way to that door; he needn't go back
   std::vector<Vector3> past_;                ///< leads past what stands before him
-  std::vector<Vector3> stairs_;              ///< floors a metre apart, where it leads up
-  Vector3 top_, bottom_;                     ///< between which they were looked for last
-  RoutineHandle seeking_;                    ///< those
   Vector3 corner_;                           ///< where it first bends
   bool isShown_ = false;
   double nextSearchTime_ = 0;  ///< game time

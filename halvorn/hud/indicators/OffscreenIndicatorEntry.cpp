@@ -68,6 +68,7 @@ static bool LiesOnSomething(const IndicatorView& view, Vector2 spot, Vector2 asi
 }
 
 Vector3 OffscreenIndicatorEntry::SeenPoint() const {
+  if (stairs) return *stairs;
   return SmoothMotion::SeenPlace(wayOut ? *wayOut : *target->MarkerTransform());
 }
 
@@ -215,7 +216,7 @@ Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
 
 void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
   const auto settings = HudIndicatorSettings::Instance();
-  const Vector3 position = (wayOut ? wayOut : target->transform)->Position();
+  const Vector3 position = stairs ? *stairs : (wayOut ? wayOut : target->transform)->Position();
   float least = -settings->heightThreshold, most = settings->heightThreshold;
   float height = position.y - PlayerCharacter::Instance()->transform->Position().y;
   if (settings->arrowsFromView) {

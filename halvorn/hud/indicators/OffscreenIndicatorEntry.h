@@ -1,5 +1,6 @@
 #pragma once
 
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -60,6 +61,7 @@ class OffscreenIndicatorEntry : public Tracked {
   int lastFrame = 0;      ///< in which the target was there to be shown
   bool sought = false;    ///< he has to find it: its mark is clear from afar
   Ref<Transform> wayOut;  ///< that he has to take to get there, so that its mark points to it
+  std::optional<Vector3> stairs;         ///< to that one; their foot comes first
   float foughtTime = -Mathf::kInfinity;  ///< game time at which it fought him last
 
   /// Where the mark belongs; false when it needs none now. Marks are placed from the middle of the

@@ -17,6 +17,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/WayUp.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
@@ -25,6 +26,7 @@
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/devices/InteractableDevice.h"
 
 namespace halvorn {
 
@@ -314,6 +316,20 @@ Ref<Transform> OffscreenIndicatorManager::WayTo(const OffscreenIndicatorEntry& e
   return ways_.To(entry.target->body, entry.wayOut);
 }
 
+/// To the foot of the stairs, if there are any. While those are looked for it stays where it was,
+/// or it would leap up to the door first; and a new one waits. Whether it can be seen.
+bool OffscreenIndicatorManager::Lead(OffscreenIndicatorEntry& entry) const {
+  constexpr float kAbove = 1.5f;  // metres
+  const Ref<Transform> wayOut = WayTo(entry);
+  const auto door = wayOut ? wayOut->GetComponent<InteractableDevice>() : nullptr;
+  const WayUp* stairs = door ? &WayUp::To(*door) : nullptr;
+  if (stairs && stairs->IsUnknown()) return entry.IsSeen();
+  const Vector3* foot = stairs ? stairs->Foot() : nullptr;
+  entry.wayOut = wayOut;
+  entry.stairs = foot ? std::optional(*foot + Vector3::Up * kAbove) : std::nullopt;
+  return true;
+}
+
 /// Who walks along the border of two rooms sees no mark go out that comes back at once.
 void OffscreenIndicatorManager::GatherLeaving() {
   staying_ = targets_.size();
@@ -345,10 +361,9 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
   const bool isAtEdge = mode == IndicatorMode::Edge;
   for (std::size_t i = 0; i < targets_.size(); ++i) {
     OffscreenIndicatorEntry& entry = EntryOf(*targets_[i]);
-    const bool stays = i < staying_;
     entry.sought = IsSought(*targets_[i]);
     if (targets_[i]->IsFighting()) entry.foughtTime = Time::time;
-    if (stays) entry.wayOut = WayTo(entry);  // else it would leap as it fades
+    const bool stays = i < staying_ && Lead(entry);  // else it would leap as it fades
     if (isAtEdge && stays) entry.DrawBoxes(view);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);

@@ -61,6 +61,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
 
   void GatherTargets();
   Ref<Transform> WayTo(const OffscreenIndicatorEntry& entry) const;
+  bool Lead(OffscreenIndicatorEntry& entry) const;
   void ShowTheWayOn();
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;

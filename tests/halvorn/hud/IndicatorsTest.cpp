@@ -228,6 +228,29 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, entrance->transform) << "and in again";
 }
 
+TEST_F(Marks, LeadToTheFootOfTheStairsThatADoorAboveHimNeeds) {
+  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
+  for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
+  const auto machine = world.Spawn("enemies/lid/lid", {0, 0, 300})->GetComponent<StunnableBody>();
+  const auto door = world.Create<InteractableDevice>({-4, 13.8f, 16});
+  door->rooms = {here, there};
+  here->connections = {door};
+  Box({-4, 9.5f, 16}, {8, 1, 8});
+  for (int step = 1; step <= 20; ++step) Box({20.f - step, step * 0.25f, 16}, {1, step * 0.5f, 4});
+  const auto foot = [&](Vector3 place) {
+    player->motor->SetPosition(place);
+    world.Run(1.5f);
+    return machine->indicatorAnchor->entry->stairs.value_or(Vector3::Zero);
+  };
+  const Vector3 first = foot({0, 0.1f, 0});
+  EXPECT_LT(Vector3::Distance(first, {19.5f, 1.5f, 16}), 4);
+  EXPECT_EQ(foot({0, 0.1f, -12}), first) << "it stays where it is";
+  EXPECT_EQ(foot({14, 3.2f, 16}), Vector3::Zero) << "on the stairs he sees the door";
+  EXPECT_EQ(machine->indicatorAnchor->entry->wayOut, door->transform);
+  EXPECT_EQ(foot({17, 1.7f, 16}), Vector3::Zero) << "a few steps back";
+  EXPECT_EQ(foot({0, 0.1f, 0}), first);
+}
+
 TEST_F(Marks, StayWholeInThePictureHoweverLargeTheyAre) {
   world.Create<SaveFiles>();
   world.Create<SaveManager>()->options.optionValueD = 4;

@@ -1,0 +1,49 @@
+#pragma once
+
+#include <list>
+#include <memory>
+#include <vector>
+
+#include "engine/base/Static.h"
+#include "engine/base/Vector.h"
+#include "halvorn/Engine.h"
+
+namespace halvorn {
+
+class GroundPath;
+class InteractableDevice;
+
+/// Leads the player on foot to a door storeys above him: to the foot of the stairs, and not through
+/// the air. Whoever shows him that door asks in each frame; they all share one search.
+class WayUp {
+ public:
+  static const WayUp& To(const InteractableDevice& door);
+
+  /// Floors a metre apart that he hasn't come to yet. None while they are looked for, where he
+  /// needs no stairs, and where there are none.
+  const std::vector<Vector3>& Places() const { return places_; }
+  /// Nobody knows yet whether there are any.
+  bool IsUnknown() const { return search_ && places_.empty(); }
+  /// Where he has to go before he climbs; none where he does.
+  const Vector3* Foot() const { return untilFoot_ > 0 ? &foot_ : nullptr; }
+
+ private:
+  void Follow();
+  void Pass(Vector3 feet);
+  void BeginSearch(Vector3 feet);
+  void Search();
+  void FindFoot();
+
+  Ref<const InteractableDevice> door_;
+  std::vector<Vector3> places_;
+  std::shared_ptr<GroundPath> search_;                   ///< while there is one
+  Vector3 from_ = Vector3::One * Mathf::kInfinity, to_;  ///< of the last one
+  Vector3 foot_;
+  std::size_t untilFoot_ = 0;  ///< places
+  int askedFrame_ = -1;
+  double askedTime_ = 0;  ///< game time
+
+  static inline Static<std::list<WayUp>> all_;
+};
+
+}  // namespace halvorn
