@@ -108,9 +108,16 @@ bool AreaDamageActor::HitPlayer(Collider& other) {
   return true;
 }
 
+/// A wave runs out over its floor, and ends at the walls.
+static bool IsBeyondWall(const Transform& wave, const StunnableBody& body) {
+  return SceneObjectUtility::IsLineBlocked(wave.Position() + Vector3::Up,
+                                           body.GetAimTransform()->Position());
+}
+
 bool AreaDamageActor::HitBody(DamageableBody& target) {
   const auto body = Victims::ActorOf(target);
   if (body) {
+    if (growDuration > 0 && IsBeyondWall(*transform, *body)) return false;
     if (body == sourceBody && !body->harmsItself) return false;
     if (std::ranges::count(skippedKinds, body->kind) > 0) return false;
     if (skipFirstCounter && body->HasFirstCounter()) return false;

@@ -788,6 +788,8 @@ TEST_F(Machines, AThornThatFallsTakesTheOthersOffTheirFeet) {
   const auto near = Meet("enemies/gunner/gunner", {5, 0, 20});
   const auto far = Meet("enemies/gunner/gunner", {13, 0, 20});
   const auto farther = Meet("enemies/gunner/gunner", {22, 0, 20});
+  Box({-4, 5, 20}, {0.5f, 10, 20});
+  const auto behindWall = Meet("enemies/gunner/gunner", {-7, 0, 20});
   world.Run(0.2f);
   thorn->damageBody->Kill();
   world.Run(0.5f);
@@ -796,6 +798,7 @@ TEST_F(Machines, AThornThatFallsTakesTheOthersOffTheirFeet) {
   world.Run(0.7f);
   EXPECT_TRUE(far->isStunned);
   EXPECT_FALSE(farther->isStunned);
+  EXPECT_FALSE(behindWall->isStunned);
   EXPECT_FALSE(IsHurt());
 }
 
