@@ -18,10 +18,18 @@ struct DamageInfo {
   std::optional<Vector3> point{};
   Vector3 normal{};
 
+  /// Where a shot of somebody else began; great machines fire from many places.
+  std::optional<Vector3> muzzle{};
+
   /// Who did it, as `victim` sees it: his own blasts hurt him from where they are.
   Ref<Transform> From(const Transform& victim) const {
     const bool isOwn = instigator && instigator->Root() == victim.Root();
     return isOwn && source ? source : instigator;
+  }
+  /// Where `victim` sees it come from; nowhere if nobody did it.
+  std::optional<Vector3> Whence(const Transform& victim) const {
+    const auto origin = From(victim);
+    return muzzle || !origin ? muzzle : origin->Position();
   }
 };
 

@@ -208,11 +208,10 @@ void PlayerDamageHandler::UseLastChance(float& amount, float cooldown) {
 /// Away from whoever did it, the more the further he stands aside.
 void PlayerDamageHandler::KickView(const DamageInfo& damage) {
   constexpr float kMost = 2;  // hit points; each turns it by 3 degrees
-  const auto origin = damage.From(*transform);
+  const auto origin = damage.Whence(*transform);
   if (!origin) return;
   const Transform& eye = *cameraRig_->transform;
-  const float angle =
-      SpatialMath::SignedAngleOnPlane(eye.Position(), eye.Forward(), origin->Position());
+  const float angle = SpatialMath::SignedAngleOnPlane(eye.Position(), eye.Forward(), *origin);
   const float share = std::clamp(std::abs(angle) / 30, 0.f, 1.f);
   const float kick = impactKickScale * std::min(damage.amount, kMost) * share;
   hub_->RollImpulse.Send(angle < 0 ? kick : -kick);

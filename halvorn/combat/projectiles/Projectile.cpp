@@ -89,6 +89,7 @@ void Projectile::Setup(Ref<WeaponItem> weapon, Ref<WeaponController> controller)
 
 void Projectile::Launch() {
   const WeaponItem& weapon = *weapon_;
+  flight_.muzzle = transform->Position();
   if (flight_.speedOverride == -1 && weapon.projectileSpeedMax > 0)
     flight_.speedOverride = Random::Range(weapon.projectileSpeedMin, weapon.projectileSpeedMax);
   flight_.rampSpeed = weapon.rampStartSpeed + (weapon.Ripens() ? 0 : SpeedOfOwner());

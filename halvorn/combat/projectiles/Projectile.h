@@ -118,6 +118,7 @@ class Projectile : public Behaviour, public PoolHooks {
   };
   /// All that begins anew with each shot.
   struct Flight {
+    Vector3 muzzle;    ///< where it began
     Vector3 velocity;  ///< without a Rigidbody
     Vector3 launchVelocity, lastVelocity;
     Quaternion lastRotation;  ///< with a Rigidbody, as the next one

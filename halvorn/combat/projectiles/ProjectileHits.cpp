@@ -364,8 +364,10 @@ void Projectile::HurtPlayer(StunnableBody& player, const Touch& touch) const {
   const bool isFirst = health->CooldownOver();
   if (weapon_->damage > 0) {
     const Ref<Transform> shooter = owner_ ? owner_->transform : transform;
-    health->ApplyDamage(
-        {.amount = Damage(), .instigator = shooter, .source = transform, .cause = weapon_});
+    DamageInfo damage{
+        .amount = Damage(), .instigator = shooter, .source = transform, .cause = weapon_};
+    if (owner_ != Ref(&player)) damage.muzzle = flight_.muzzle;
+    health->ApplyDamage(damage);
   } else {
     player.StunFor(weapon_->stunDuration);
   }

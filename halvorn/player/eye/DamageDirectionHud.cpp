@@ -32,14 +32,29 @@ void DamageDirectionHud::OnEvent_DamageTaken(DamageInfo damage) {
     return;
   }
   flash_ = std::min(flash_ + flashPerDamage * damage.amount, 1.f);
-  const auto origin = damage.From(*transform);
+  const auto origin = damage.Whence(*transform);
   if (!origin) return;
-  const auto known = std::find_if(indicators_.begin(), indicators_.end(),
-                                  [&](const auto& it) { return it.source == origin; });
-  if (known == indicators_.end())
-    indicators_.push_back({origin, origin->Position(), Time::time});
-  else  // it comes in from where it is; one that began anew would never come with a quick weapon
-    known->time = Time::time - PartOfDepth(*known) * popDuration;
+  const auto source = damage.From(*transform);
+  const auto known = std::ranges::find_if(indicators_, [&](const Indicator& it) {
+    return it.source == source && AreBeside(it.place, *origin);
+  });
+  const bool isShot = damage.muzzle.has_value();
+  if (known == indicators_.end()) {
+    indicators_.push_back({source, *origin, isShot, Time::time});
+    return;
+  }
+  known->place = *origin;
+  known->isShot = isShot;
+  // It comes in from where it is; one that began anew would never come with a quick weapon.
+  known->time = Time::time - PartOfDepth(*known) * popDuration;
+}
+
+/// As he sees them: one disc shows both.
+bool DamageDirectionHud::AreBeside(Vector3 one, Vector3 other) const {
+  constexpr float kNear = 20;  // degrees
+  const Vector3 here = transform->Position();
+  return Vector3::Angle(SpatialMath::Flatten(one - here), SpatialMath::Flatten(other - here)) <
+         kNear;
 }
 
 float DamageDirectionHud::PartOfDepth(const Indicator& it) const {
@@ -121,7 +136,7 @@ void DamageDirectionHud::DrawIndicators() {
   const float width = WidthForDiscs(), height = Screen::height();
   for (Indicator& it : indicators_) {
     if (it.source && !it.source->gameObject->activeInHierarchy()) it.source = {};
-    if (it.source) it.place = it.source->Position();
+    if (it.source && !it.isShot) it.place = it.source->Position();
     const float depth = PartOfDepth(it) * discDepth * height;
     const float angle =
         SpatialMath::SignedAngleOnPlane(transform->Position(), transform->Forward(), it.place);

@@ -44,14 +44,16 @@ class DamageDirectionHud : public Behaviour {
 
   struct Indicator {
     Ref<Transform> source;
-    Vector3 place;   ///< of the source; blasts and the fallen are known by it
-    float time = 0;  ///< of its last hit
+    Vector3 place;        ///< of the source; blasts and the fallen are known by it
+    bool isShot = false;  ///< that is where it was fired, and nothing moves it
+    float time = 0;       ///< of its last hit
   };
 
   /// Ink at the edges makes way for the circle that closes over the fallen, whose grain it would
   /// hide, and for the white that takes him to the base.
   bool HasClosed() const;
   void DrawFlash();
+  bool AreBeside(Vector3 one, Vector3 other) const;
   /// How far its disc has come in, 0 to 1.
   float PartOfDepth(const Indicator& it) const;
   void DrawIndicators();

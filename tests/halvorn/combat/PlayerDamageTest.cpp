@@ -134,6 +134,29 @@ TEST_F(PlayerDamage, ComesFromTheShotsOfMachines) {
   EXPECT_EQ(player->GetComponent<DamageDirectionHud>()->IndicatorCount(), 1);
 }
 
+/// Great machines reach round him: the Serpent's hearts spit from all sides.
+TEST_F(PlayerDamage, IsShownWhereItsShotWasFired) {
+  const auto machine = world.Create("Machine", {0, 1, 15});
+  machine->AddComponent<StunnableBody>();
+  const auto gun = machine->AddComponent<WeaponController>();
+  gun->heldItem = Resources::Load<WeaponItem>("weapons/finch");
+  for (const float side : {-1.f, 1.f}) {
+    gun->firePoint = world.Create("Muzzle", {side * 9, 1, 0})->transform;
+    gun->firePoint->SetEulerAngles({0, side * -90, 0});
+    gun->nextFireTime = 0;
+    world.Step();
+    EXPECT_TRUE(gun->TryFire());
+    float turned = 0;
+    for (int frame = 0; frame < 30; ++frame) {
+      world.Step();
+      const float roll = Mathf::DeltaAngle(0, player->cameraRig->EulerAngles().z);
+      turned = std::max(turned, std::abs(roll));
+    }
+    EXPECT_GT(turned, 0.5f);
+  }
+  EXPECT_EQ(player->GetComponent<DamageDirectionHud>()->IndicatorCount(), 2);
+}
+
 TEST_F(PlayerDamage, DoesNothingBeforeTheLevelBegins) {
   level->timeRunning = false;
   Hit(2);
