@@ -47,28 +47,16 @@ const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {
   return ofFloor.empty() && ItemRoster::Instance() ? ItemRoster::Instance()->actorListA : ofFloor;
 }
 
-/// Where machines stand, and where some are about to arrive.
-static std::vector<Vector3> PlacesOfMachines() {
-  std::vector<Vector3> places;
-  for (const auto& arrival : Object::FindObjectsOfType<PrefabSpawner>())
-    places.push_back(arrival->transform->Position());
-  for (const LiveActorRegistry& machine : Alive(LiveActorRegistry::LiveActors()))
-    places.push_back(machine.transform->Position());
-  return places;
-}
-
 Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                                                    bool nearPlayer) const {
   constexpr int kActorsPerRoom = 3;
-  constexpr float kApart = 2.5f;   // metres from other machines
   constexpr float kBeforeHim = 5;  // metres from the player
   const auto player = PlayerCharacter::Instance();
-  const std::vector<Vector3> taken = PlacesOfMachines();
+  const TakenPlaces taken;
   const auto isTaken = [&](const SpatialGridTag& point) {
     const Vector3 spot = point.transform->Position();
     return (player && Vector3::Distance(player->transform->Position(), spot) < kBeforeHim) ||
-           std::ranges::any_of(
-               taken, [&](Vector3 place) { return Vector3::Distance(place, spot) < kApart; });
+           taken.AreNear(spot);
   };
   const auto pick = [&](const auto& points) {
     std::vector<Ref<SpatialGridTag>> fit, others;

@@ -140,6 +140,7 @@ Ref<SpatialGridTag> Stragglers::FindSpot(const StunnableBody& machine) const {
   constexpr float kSize = 0.9f;  // metres to each side
   const auto level = LevelManager::Instance();
   const auto player = PlayerCharacter::Instance();
+  const TakenPlaces taken;
   Ref<SpatialGridTag> best;
   const bool isHere = player->IsInCurrentArea(machine.gameObject) && quiet_ < standoff;
   float least = isHere ? EffortTo(*machine.transform) : Mathf::kInfinity;
@@ -149,7 +150,8 @@ Ref<SpatialGridTag> Stragglers::FindSpot(const StunnableBody& machine) const {
       const float cost = EffortTo(*spot.transform);
       const Vector3 place = spot.transform->Position() + Vector3::Up * kSize;
       if (Vector3::Distance(spot.transform->Position(), player->transform->Position()) < apart ||
-          cost >= least || SceneObjectUtility::IsTaken(place, kSize) ||
+          cost >= least || taken.AreNear(spot.transform->Position()) ||
+          SceneObjectUtility::IsTaken(place, kSize) ||
           Physics::CheckSphere(place, kSize, 1 << Layer::Actor))
         continue;
       least = cost;

@@ -20,6 +20,7 @@
 #include "halvorn/hud/panels/LevelStatusHud.h"
 #include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -203,6 +204,34 @@ TEST_F(Alarm, PromisesTheLastMachineOnlyWhereItHasAPlace) {
   EXPECT_FALSE(isTold());
   addSpot(20, rooms[0]);
   EXPECT_TRUE(isTold());
+}
+
+/// Two stood in one another.
+TEST_F(Alarm, CallsNobodyToWhereAMoleHides) {
+  const auto room = world.Create<Room>();
+  room->volume = Box({0, 0, 0}, {200, 60, 200});
+  room->volume->SetEnabled(false);
+  player->currentArea = room;
+  Box({0, 5, 50}, {100, 20, 1});
+  const auto addSpot = [&](float z) {
+    level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, z})};
+    level->actorSpawnPoints.back()->owner = room;
+    level->standardActorSpawnPoints.push_back(level->actorSpawnPoints.back());
+  };
+  for (const float z : {70.f, 20.f}) {
+    addSpot(z);
+    CallerOfMoles()->SpawnMany(1);
+    world.Run(2);
+  }
+  CheatCommands::playerUnnoticed = true;
+  world.Run(6);  // they forget him, and sink
+  addSpot(30);
+  level->gameObject->AddComponent<Stragglers>()->lull = 2;
+  world.Run(5);
+  std::set<float> places;
+  for (const auto& mole : LiveActorRegistry::LiveActors())
+    places.insert(std::round(mole->transform->Position().z));
+  EXPECT_EQ(places, (std::set<float>{20, 30}));
 }
 
 struct Titan : LiveActorRegistry {
