@@ -75,7 +75,7 @@ void main() {
   float noise = fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
   color += (noise - 0.5) / 255;
 #ifdef SMOOTHED  // the next pass looks for edges in one number, in which red and purple differ too
-  result = vec4(color, dot(color, vec3(0.7, 0.6, -0.3)) / 1.6 + 0.19);
+  result = vec4(color, dot(color, vec3(0.7, 1, 0.1)) / 1.8);
 #else
   result = vec4(color, source.a);
 #endif

@@ -50,6 +50,24 @@ TEST_F(Pictures, ShowWhatLooksNowhereAsIfItLookedUp) {
   EXPECT_LT(front.g, 60);
 }
 
+/// Also between red and brown, of which neither is brighter.
+TEST_F(Pictures, SoftenTheStepsOfSlantedEdges) {
+  Environment::Get()->antialiasing = true;
+  AddCamera();
+  const auto add = [this](Vector3 place, Color color) {
+    const Ref<MeshRenderer> sheet = Add(PrimitiveType::Quad, place, color);
+    sheet->SetMaterial(new Material("unlit"));
+    sheet->material()->SetColor(color);
+    sheet->transform->SetLocalScale({10, 20, 1});
+    return sheet;
+  };
+  add({0, 0, 1}, {0.94f, 0.22f, 0.29f});
+  add({-5, 0, 0}, {0.75f, 0.45f, 0.41f})->transform->SetEulerAngles({0, 0, 5});
+  const int brown = Draw(2, 32).g, red = At(61, 32).g;
+  const auto isBetween = [&](Color32 it) { return it.g > red + 4 && it.g < brown - 4; };
+  EXPECT_GT(std::ranges::count_if(Screen::ReadPixels(), isBetween), 30);
+}
+
 TEST_F(Pictures, AreReadyBeforeSomebodyLooks) {
   const Ref<MeshRenderer> cube = Add(PrimitiveType::Cube, {}, Color::Red);
   const Ref<Mesh> mesh = cube->mesh();  // its own, which nobody has drawn
