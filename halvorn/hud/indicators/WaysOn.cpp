@@ -3,11 +3,14 @@
 #include <algorithm>
 
 #include "engine/base/Scratch.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -31,7 +34,8 @@ void WaysOn::Find(const PlayerCharacter& player, const Ref<Transform>& last) {
   halls_.clear();
   if (const auto here = player.GetCurrentRoom(); here && !player.outOfPlay)
     halls_.push_back({here, place_, 0, {}});
-  AddHallsInReach(halls_, player.flaggedItemCount > 0, last);
+  hasKeys_ = player.flaggedItemCount > 0;
+  AddHallsInReach(halls_, hasKeys_, last);
 }
 
 /// Those that one can walk to from the first one, the nearest first.
@@ -106,7 +110,7 @@ Ref<Transform> WaysOn::NearestExit(const Halls& halls, const Ref<Transform>& las
 }
 
 /// To a machine that he can't walk to: outside and in again or, where its hall is sealed there,
-/// too, to the seal that wants a key.
+/// too, to the seal that wants a key, or first to that.
 Ref<Transform> WaysOn::WayRound(const StunnableBody& machine, const Ref<Transform>& last) const {
   const auto& rooms = LevelManager::Instance()->levelRooms;
   const auto its = std::ranges::find_if(
@@ -121,7 +125,34 @@ Ref<Transform> WaysOn::WayRound(const StunnableBody& machine, const Ref<Transfor
   AddHallsInReach(*halls, !wayIn, last);
   if (wayIn) return NearestExit(*halls, last, false);
   const auto sealed = std::ranges::find(*halls, *its, &Hall::room);
-  return sealed == halls->end() ? nullptr : sealed->way;
+  if (sealed == halls->end()) return nullptr;
+  const Ref<Transform> key = hasKeys_ ? nullptr : ToKey(last);
+  return key ? key : sealed->way;
+}
+
+/// To the nearest key that he can walk to or, where there is none, to a Lock; in other halls to the
+/// way there.
+Ref<Transform> WaysOn::ToKey(const Ref<Transform>& last) const {
+  Ref<Transform> best;
+  float least = Mathf::kInfinity;
+  const auto offer = [&](const Hall& hall, const Component& thing) {
+    const auto mark = thing.GetComponent<IndicatorTarget>();
+    const Ref<Transform> place = mark ? mark->MarkerTransform() : thing.transform;
+    const float length =
+        hall.length + WalkLength(hall.entry, place->Position()) - (last == place ? kNearer : 0);
+    if (length >= least) return;
+    least = length;
+    best = hall.way ? hall.way : place;
+  };
+  for (const Hall& hall : halls_)
+    for (const GameObject& object : Alive(hall.room->placedObjects))
+      if (const auto key = object.GetComponent<TimedTargetToggler>(); key && !key->used)
+        offer(hall, *key);
+  if (best) return best;
+  for (const Hall& hall : halls_)
+    for (const WorldItem& lock : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer)))
+      if (hall.room->ContainsTransform(lock.transform)) offer(hall, lock);
+  return best;
 }
 
 }  // namespace halvorn

@@ -23,7 +23,8 @@ class WaysOn {
   bool LeadTo(const Ref<StunnableBody>& machine) const { return HallOf(machine) != nullptr; }
   /// To walk to, of those that are alive; none if there are none.
   Ref<StunnableBody> Nearest(const std::vector<Ref<StunnableBody>>& machines) const;
-  /// The door that he has to take first; none in his own hall.
+  /// The door that he has to take first; none in his own hall. Where that is sealed, what opens it
+  /// comes before.
   Ref<Transform> To(const Ref<StunnableBody>& machine, const Ref<Transform>& last) const;
 
  private:
@@ -39,9 +40,11 @@ class WaysOn {
   const Hall* HallOf(const Ref<StunnableBody>& machine) const;
   Ref<Transform> NearestExit(const Halls& halls, const Ref<Transform>& last, bool leadsIn) const;
   Ref<Transform> WayRound(const StunnableBody& machine, const Ref<Transform>& last) const;
+  Ref<Transform> ToKey(const Ref<Transform>& last) const;
 
-  Vector3 place_;  ///< where he stands
-  Halls halls_;    ///< the nearest first; none from outside
+  Vector3 place_;         ///< where he stands
+  Halls halls_;           ///< the nearest first; none from outside
+  bool hasKeys_ = false;  ///< in his pocket
 };
 
 }  // namespace halvorn

@@ -174,6 +174,10 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   there->doors[0]->ShowSpent();
   world.Step();
   EXPECT_EQ(mark->wayOut, passage->transform) << "all is sealed; he needs a key";
+  const auto key = world.Spawn("props/key", {10, 0, 10});
+  here->placedObjects = {key};
+  world.Step();
+  EXPECT_EQ(mark->wayOut, key->transform->Find("Thing")) << "there is one";
   there->doors[0]->ShowNormal();
   player->flaggedItemCount = 1;
   world.Step();
