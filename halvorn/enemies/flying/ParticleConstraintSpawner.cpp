@@ -1,6 +1,5 @@
 #include "halvorn/enemies/flying/ParticleConstraintSpawner.h"
 
-#include <algorithm>
 #include <limits>
 #include <utility>
 
@@ -16,6 +15,7 @@
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/enemies/spawners/TakenPlaces.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -77,27 +77,21 @@ void ParticleConstraintSpawner::FixedUpdate() {
   if (const auto place = NearestSpot()) Vanish(place);  // or as soon as there is one
 }
 
-/// A machine stands there, or another one is about to appear.
-bool ParticleConstraintSpawner::IsTaken(const SpatialGridTag& spot) {
-  constexpr float kRoom = 1.5f;  // metres
-  const auto others = FindObjectsOfType<ParticleConstraintSpawner>();
-  return Physics::CheckSphere(spot.transform->Position(), kRoom, 1 << Layer::Actor) ||
-         std::ranges::any_of(others, [&](const auto& it) {
-           return it->relocating_ && it->reappearPoint_ == spot.transform;
-         });
-}
-
 Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
-  constexpr float kClear = 4;  // metres; or it would come up right in him
+  constexpr float kClear = 4;    // metres; or it would come up right in him
+  constexpr float kRoom = 1.5f;  // metres
   const auto player = PlayerCharacter::Instance();
   const auto room = player->GetCurrentRoom();
   Ref<Transform> nearest;
   float least = std::numeric_limits<float>::max();
   if (!room) return {};
+  const TakenPlaces taken;
   for (const ActorSpawnPoint& point : Alive(room->actorSpawnPoints)) {
-    const float distance =
-        Vector3::Distance(point.transform->Position(), player->transform->Position());
-    if (distance < kClear || distance >= least || point.blocked || IsTaken(point)) continue;
+    const Vector3 place = point.transform->Position();
+    const float distance = Vector3::Distance(place, player->transform->Position());
+    if (distance < kClear || distance >= least || point.blocked || taken.AreNear(place) ||
+        Physics::CheckSphere(place, kRoom, 1 << Layer::Actor))
+      continue;
     least = distance;
     nearest = point.transform;
   }

@@ -13,7 +13,6 @@ class Rigidbody;
 namespace halvorn {
 
 class FlyingAgent;
-class SpatialGridTag;
 class StunnableBody;
 class TargetTracker;
 
@@ -28,6 +27,8 @@ class ParticleConstraintSpawner : public Behaviour {
 
   void StopTrail();
   void RestoreTrail();
+  /// Where it is about to appear; usually none.
+  Ref<Transform> NextPlace() const { return relocating_ ? reappearPoint_ : nullptr; }
 
  protected:
   void Start() override;
@@ -38,7 +39,6 @@ class ParticleConstraintSpawner : public Behaviour {
   void Appear();
   void SetFrozen(bool frozen);
   void Shrink();
-  static bool IsTaken(const SpatialGridTag& spot);
   static Ref<Transform> NearestSpot();
 
   Ref<FlyingAgent> flyingAgent_;

@@ -21,19 +21,6 @@ namespace halvorn {
 
 DESCRIBE(PrefabSpawner, FIELDS(prefab, alwaysSeesPlayer))
 
-TakenPlaces::TakenPlaces() {
-  for (const auto& arrival : Object::FindObjectsOfType<PrefabSpawner>())
-    places_.push_back(arrival->transform->Position());
-  for (const LiveActorRegistry& machine : Alive(LiveActorRegistry::LiveActors()))
-    places_.push_back(machine.transform->Position());
-}
-
-bool TakenPlaces::AreNear(Vector3 spot) const {
-  constexpr float kApart = 2.5f;  // metres
-  return std::ranges::any_of(
-      places_, [&](Vector3 place) { return Vector3::Distance(place, spot) < kApart; });
-}
-
 void PrefabSpawner::Start() {
   if (!prefab) return;
   if (const auto pulse = GetComponent<ScalePulseSequence>())

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <vector>
-
-#include "engine/base/Vector.h"
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -11,16 +8,6 @@ namespace halvorn {
 class ModuleIdentity;
 class SpatialGridTag;
 class StunnableBody;
-
-/// Where machines stand, be it hidden in the floor, and where some are about to arrive.
-class TakenPlaces {
- public:
-  TakenPlaces();
-  bool AreNear(Vector3 spot) const;
-
- private:
-  std::vector<Vector3> places_;
-};
 
 /// Lets something appear after it has announced itself: sits beside a ScalePulseSequence and acts
 /// when that has settled.

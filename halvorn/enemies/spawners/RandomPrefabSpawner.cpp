@@ -12,6 +12,7 @@
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
+#include "halvorn/enemies/spawners/TakenPlaces.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"

@@ -18,6 +18,7 @@
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
+#include "halvorn/enemies/spawners/TakenPlaces.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/prompts/PromptWidget.h"

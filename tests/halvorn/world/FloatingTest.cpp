@@ -88,7 +88,10 @@ TEST_F(Floating, AWispFindsWhoHidesFromIt) {
 /// They lose him in the same moment.
 TEST_F(Floating, WispsComeUpInNobodyElse) {
   world.Spawn("modules/hall/hall", {0, 20, 0});
-  const auto marksman = world.Spawn("enemies/marksman/marksman", {4, 1, 8});  // where one would
+  // Where they would, one of them hidden in the floor.
+  const auto marksman = world.Spawn("enemies/marksman/marksman", {4, 1, 8});
+  const auto mole = world.Spawn("enemies/mole/mole", {-10, 0, 4});
+  mole->GetComponent<TargetTracker>()->SetEnabled(false);
   std::vector<Ref<Transform>> wisps;
   for (const float x : {-12.f, 12.f})
     wisps.push_back(world.Spawn("enemies/dart/wisp", {x, 3, 150})->transform);
@@ -98,6 +101,7 @@ TEST_F(Floating, WispsComeUpInNobodyElse) {
   for (int frame = 0; frame < 900 && !std::ranges::all_of(wisps, isNear); ++frame) world.Step();
   ASSERT_TRUE(std::ranges::all_of(wisps, isNear));
   wisps.push_back(marksman->transform);
+  wisps.push_back(mole->transform);
   for (std::size_t i = 0; i < wisps.size(); ++i)
     for (std::size_t j = 0; j < i; ++j)
       EXPECT_GT(Vector3::Distance(wisps[i]->Position(), wisps[j]->Position()), 3);
