@@ -50,7 +50,7 @@ TEST_F(Pictures, ShowWhatLooksNowhereAsIfItLookedUp) {
   EXPECT_LT(front.g, 60);
 }
 
-/// Also between red and brown, of which neither is brighter.
+/// Also those of what is no brighter than the red wall behind it.
 TEST_F(Pictures, SoftenTheStepsOfSlantedEdges) {
   Environment::Get()->antialiasing = true;
   AddCamera();
@@ -62,10 +62,14 @@ TEST_F(Pictures, SoftenTheStepsOfSlantedEdges) {
     return sheet;
   };
   add({0, 0, 1}, {0.94f, 0.22f, 0.29f});
-  add({-5, 0, 0}, {0.75f, 0.45f, 0.41f})->transform->SetEulerAngles({0, 0, 5});
-  const int brown = Draw(2, 32).g, red = At(61, 32).g;
-  const auto isBetween = [&](Color32 it) { return it.g > red + 4 && it.g < brown - 4; };
-  EXPECT_GT(std::ranges::count_if(Screen::ReadPixels(), isBetween), 30);
+  for (const Color color : {Color(0.75f, 0.45f, 0.41f), Color(0, 0.76f, 0.85f)}) {
+    const Ref<MeshRenderer> post = add({-5, 0, 0}, color);
+    post->transform->SetEulerAngles({0, 0, 5});
+    const int left = Draw(2, 32).g, right = At(61, 32).g;
+    const auto isBetween = [&](Color32 it) { return it.g > right + 4 && it.g < left - 4; };
+    EXPECT_GT(std::ranges::count_if(Screen::ReadPixels(), isBetween), 30);
+    Object::DestroyImmediate(post->gameObject);
+  }
 }
 
 TEST_F(Pictures, AreReadyBeforeSomebodyLooks) {
