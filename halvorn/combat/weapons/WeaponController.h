@@ -133,7 +133,8 @@ class WeaponController : public Behaviour {
   bool RemoveModel(Ref<ItemViewModel> model);                          ///< whether it was there
   int EntryCount() const { return static_cast<int>(models_.size()); }  ///< that fire by turns
   Ref<ItemViewModel> Model() const { return model_; }
-  bool IsModelVisible() const;  ///< the object that is seen while it fires
+  Ref<Transform> NextMuzzle() const;  ///< of those that fire by turns; none if there are none
+  bool IsModelVisible() const;        ///< the object that is seen while it fires
 
   // What is read of it; WeaponHud.cpp.
   float AmmoFraction() const;          ///< of what fits into it, 0 to 1
@@ -225,9 +226,9 @@ class WeaponController : public Behaviour {
   Ref<Transform> ownFirePoint_;  ///< for an empty hand
   Ref<ItemViewModel> model_;
   std::vector<Ref<ItemViewModel>> models_;
-  int modelIndex_ = 0;
-  Ref<GameObject> firingObject_;    ///< seen while it fires
-  Ref<GameObject> attachedEffect_;  ///< at the muzzle
+  int modelIndex_ = 0, modelStep_ = 1;  ///< of the last one that fired; from there to the next
+  Ref<GameObject> firingObject_;        ///< seen while it fires
+  Ref<GameObject> attachedEffect_;      ///< at the muzzle
   std::vector<ParticleEmissionControl> attachedParticles_;
   PooledRef<Projectile> detonatable_;
   Ref<GameObject> heldBeam_;            ///< lives while the trigger is held

@@ -114,12 +114,17 @@ bool WeaponController::TakeNextModel() {
     volleyReadyTime_ = Time::time;
     return false;
   }
+  modelIndex_ = (modelIndex_ + modelStep_) % count;
   // At random, but never the same one twice.
-  modelIndex_ =
-      (modelIndex_ + (randomModelOrder && count > 1 ? Random::Range(1, count) : 1)) % count;
+  modelStep_ = randomModelOrder && count > 1 ? Random::Range(1, count) : 1;
   model_ = models_[modelIndex_];
   firePoint = model_->NextFirePoint();
   return true;
+}
+
+Ref<Transform> WeaponController::NextMuzzle() const {
+  const auto next = models_.empty() ? nullptr : models_[(modelIndex_ + modelStep_) % EntryCount()];
+  return next ? next->MuzzlePoint() : nullptr;
 }
 
 // ---- Out of ammunition -------------------------------------------------------------------------

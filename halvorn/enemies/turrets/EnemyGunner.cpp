@@ -186,7 +186,10 @@ bool EnemyGunner::Charge() {
     }
   }
   if (Time::time > chargeUntil_) return true;
-  if (chargeLight) chargeLight->range += Time::deltaTime * chargeLightGrowth;
+  if (!chargeLight) return false;
+  chargeLight->range += Time::deltaTime * chargeLightGrowth;
+  // Of several it shines where the shot will leave. It stays a part of the gunner: they break.
+  if (const auto next = weapon->NextMuzzle()) chargeLight->transform->SetPosition(next->Position());
   return false;
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
@@ -13,6 +14,7 @@
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
@@ -20,6 +22,7 @@
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
@@ -340,6 +343,32 @@ TEST_F(Serpent, FiresThroughItsOwnJoints) {
       },
       6);
   EXPECT_GE(hits, 3);
+}
+
+/// They lie all round him.
+TEST_F(Serpent, ShinesWhereItsNextShotWillLeave) {
+  ASSERT_TRUE(WakeUp());
+  Hurt(1000);
+  ASSERT_TRUE(RunUntil([&] { return serpent->phase == 2 && serpent->CurrentPart(); }, 30));
+  BeginPart(*serpent, "Shake");
+  const auto gunner = serpent->GetComponent<EnemyGunner>();
+  Vector3 lit;
+  float fired = Time::time, farthest = 0;
+  int shots = 0;
+  RunUntil(
+      [&] {
+        const auto& hearts = *gunner->weapon;
+        if (std::exchange(fired, std::max(fired, hearts.lastFireTime)) < hearts.lastFireTime) {
+          const Vector3 muzzle = hearts.Model()->MuzzlePoint()->Position();
+          farthest = std::max(farthest, Vector3::Distance(lit, muzzle));
+          ++shots;
+        }
+        lit = gunner->chargeLight->transform->Position();
+        return false;
+      },
+      4);
+  EXPECT_GE(shots, 4);
+  EXPECT_LT(farthest, 2);
 }
 
 /// The rim of the sand is a hand high.
