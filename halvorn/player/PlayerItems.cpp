@@ -241,12 +241,15 @@ void PlayerCharacter::SetTool(Ref<PlayerModifierAsset> modifier) {
 // ---- From level to level -----------------------------------------------------------------------
 
 void PlayerCharacter::ApplyLevelStartEffects() {
+  const float before = damageHandler->health;
   for (const WeaponController& holder : Alive(carriedItems)) {
     const auto gadget = holder.HeldGadget();
     if (!gadget) continue;
     if (gadget->levelStartHealing != 0) damageHandler->Heal(gadget->levelStartHealing);
     if (gadget->levelStartKey && LevelManager::Instance()->CountSeals() > 0) ++flaggedItemCount;
   }
+  if (damageHandler->health > before)
+    HudManager::ShowLocalizedNotice(damageHandler->health - before);
   for (const auto& slot : GetOwnSequence()) slot->RefreshHud();
 }
 

@@ -1,3 +1,7 @@
+#include <gmock/gmock.h>
+
+#include "engine/base/Log.h"
+#include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -40,6 +44,24 @@ TEST_F(Items, GoWhereNothingIsOrWhatIsUsedUp) {
   EXPECT_TRUE(player->SequenceContains(more));
   EXPECT_FALSE(player->SequenceContains(weapons.back()));
   EXPECT_EQ(player->GetOwnSequence().size(), 4u);
+}
+
+/// The Hen of his kit, too.
+TEST_F(Items, HealHimAsALevelBeginsAndTellHim) {
+  world.Spawn("hud/hud");
+  const LogCapture log;
+  player->AcquireItem(Resources::Load<StatModifierDefinition>("gadgets/magpie"));
+  PlayerDamageHandler& life = *player->damageHandler;
+  life.maxHealth = 10;
+  for (const float left : {3.f, 9.f, 10.f}) {
+    life.health = left;
+    PlayerCharacter::LevelStarted.Raise();
+    EXPECT_EQ(life.health, std::min(left + 5, life.maxHealth));
+  }
+  std::vector<std::string> told;
+  for (const auto& line : log.Lines())
+    if (line.text.starts_with("Notice")) told.push_back(line.text);
+  EXPECT_THAT(told, testing::ElementsAre("Notice: +50", "Notice: +10"));
 }
 
 TEST_F(Items, ChangeHimForAsLongAsHeCarriesThem) {
