@@ -6,6 +6,7 @@
 
 #include "engine/base/Time.h"
 #include "halvorn/enemies/ground/GroundPath.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/world/devices/InteractableDevice.h"
@@ -60,7 +61,10 @@ void WayUp::BeginSearch(Vector3 feet) {
   const Vector3 ahead = door_->transform->Forward() * kBefore, threshold = door_->Threshold();
   from_ = feet;
   to_ = threshold + (Vector3::Dot(feet - threshold, ahead) < 0 ? -ahead : ahead);
-  search_ = std::make_shared<GroundPath>(from_, to_);
+  const auto hall = PlayerCharacter::Instance()->GetCurrentRoom();
+  Bounds within = hall ? hall->Bounds() : GroundPath::kEverywhere;
+  within.Expand(kBefore);  // he may stand in a door
+  search_ = std::make_shared<GroundPath>(from_, to_, within);
 }
 
 /// He goes by the last way until there is another.

@@ -13,8 +13,9 @@ namespace halvorn {
 class GroundPath;
 class InteractableDevice;
 
-/// Leads the player on foot to a door storeys above him: to the foot of the stairs, and not through
-/// the air. Whoever shows him that door asks in each frame; they all share one search.
+/// Leads the player on foot to a door of his hall, storeys above him: to the foot of the stairs,
+/// and not through the air. Whoever shows him that door asks in each frame; they all share one
+/// search.
 class WayUp {
  public:
   static const WayUp& To(const InteractableDevice& door);

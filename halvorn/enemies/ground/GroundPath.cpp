@@ -25,7 +25,7 @@ static bool IsFree(Vector3 floor, float width = kWidth) {
   return !Physics::CheckSphere(floor + Vector3::Up * (kStep + width), width, kSolidLayers);
 }
 
-GroundPath::GroundPath(Vector3 from, Vector3 to) : to_(to) {
+GroundPath::GroundPath(Vector3 from, Vector3 to, const Bounds& within) : to_(to), within_(within) {
   places_.push_back({.floor = from, .isFree = true});
   columns_[{0, 0}].push_back(0);
   open_.push_back({0, 0});
@@ -50,7 +50,7 @@ int GroundPath::PlaceBeside(const Place& from, int x, int z) {
                                           kSteep + deepest, kFirmLayers)) {
     if (const auto known = find(floor.point.y); known != column.end()) return *known;
     place.floor = floor.point;
-    place.isFree = IsFree(place.floor);
+    place.isFree = within_.Contains(place.floor) && IsFree(place.floor);
     place.isTight = place.isFree && !IsFree(place.floor, kWide);
   }
   places_.push_back(place);

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/Shapes.h"
 #include "engine/base/Vector.h"
 #include "halvorn/Engine.h"
 
@@ -15,7 +16,9 @@ namespace halvorn {
 /// hundred.
 class GroundPath {
  public:
-  GroundPath(Vector3 from, Vector3 to);  ///< both on the floor
+  static constexpr Bounds kEverywhere{Vector3::Zero, Vector3::One* Mathf::kInfinity};
+
+  GroundPath(Vector3 from, Vector3 to, const Bounds& within = kEverywhere);  ///< both on the floor
 
   /// Looks about from so many places more. False once it has come there, or knows all there is.
   bool Search(int places);
@@ -39,6 +42,7 @@ class GroundPath {
   float Left(int place) const;
 
   Vector3 to_;
+  Bounds within_;
   std::vector<Place> places_;
   std::map<std::pair<int, int>, std::vector<int>> columns_;  ///< places one above the other
   std::vector<std::pair<float, int>> open_;                  ///< a heap; the most promising on top

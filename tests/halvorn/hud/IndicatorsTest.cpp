@@ -246,6 +246,9 @@ TEST_F(Marks, LeadToTheFootOfTheStairsThatADoorAboveHimNeeds) {
     world.Run(1.5f);
     return machine->indicatorAnchor->entry->stairs.value_or(Vector3::Zero);
   };
+  here->moduleVolume.size = ModuleSize::Medium;
+  EXPECT_EQ(foot({0, 0.1f, 6}), Vector3::Zero) << "those would be another hall's";
+  here->moduleVolume.size = ModuleSize::Huge;
   const Vector3 first = foot({0, 0.1f, 0});
   EXPECT_LT(Vector3::Distance(first, {19.5f, 1.5f, 16}), 4);
   EXPECT_EQ(foot({0, 0.1f, -12}), first) << "it stays where it is";
