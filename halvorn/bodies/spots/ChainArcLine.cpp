@@ -8,9 +8,11 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/WayUp.h"
 #include "halvorn/enemies/spawners/Stragglers.h"
+#include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -194,10 +196,19 @@ static std::vector<Vector3> FindWayRound(Vector3 from, const Transform& door) {
   return {};
 }
 
+/// Where the mark leads that he sees of it: a door, or a key for one. None if it has no such mark.
+static Ref<Transform> MarkedWay(const Ref<StunnableBody>& machine) {
+  const auto& target = machine ? machine->indicatorAnchor : Ref<IndicatorTarget>();
+  return target && target->entry && target->entry->sought ? target->entry->wayOut : nullptr;
+}
+
+/// Best one to which a mark leads him.
 static Ref<StunnableBody> NearestMachine(Vector3 from) {
+  constexpr float kUnmarked = 1000;  // metres that others seem further off
   const auto left = Stragglers::MachinesLeft();
   const auto nearest = std::ranges::min_element(left, {}, [&](const auto& machine) {
-    return Vector3::Distance(machine->transform->Position(), from);
+    return Vector3::Distance(machine->transform->Position(), from) +
+           (MarkedWay(machine) ? 0 : kUnmarked);
   });
   return nearest == left.end() ? nullptr : *nearest;
 }
@@ -216,8 +227,18 @@ bool ChainArcLine::FindTarget(Vector3 from) {
 
 void ChainArcLine::FindPath(Vector3 from) {
   const auto player = PlayerCharacter::Instance();
-  const auto before = std::exchange(doors_, DoorsBetween(from, target_, player->GetCurrentRoom(),
-                                                         RoomArea::FindContaining(goal_)));
+  const Ref<RoomArea> here = player->GetCurrentRoom(), there = RoomArea::FindContaining(goal_);
+  const auto before = std::exchange(doors_, DoorsBetween(from, target_, here, there));
+  // Of several ways he takes the one that the mark shows, too.
+  const auto way = MarkedWay(goal_->GetComponentInParent<StunnableBody>());
+  const auto marked = way ? way->GetComponent<InteractableDevice>() : nullptr;
+  if (marked && !doors_.empty() && doors_.front() != marked) {
+    const auto next =
+        std::ranges::find_if(marked->rooms, [&](const auto& it) { return it != here; });
+    doors_ = DoorsBetween(marked->transform->Position(), target_,
+                          next == marked->rooms.end() ? nullptr : *next, there);
+    doors_.insert(doors_.begin(), marked);
+  }
   if (doors_ != before) passed_.clear();
   const Vector3 next = doors_.empty() ? target_ : doors_.front()->transform->Position();
   // Outside there are no nodes, and the nearest one would lead him back in.

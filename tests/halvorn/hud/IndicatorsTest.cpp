@@ -3,6 +3,7 @@
 
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Screen.h"
+#include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
@@ -230,6 +231,26 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   player->motor->SetPosition({900, 50, 0});
   world.Run(1);
   EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, entrance->transform) << "and in again";
+}
+
+TEST_F(Marks, ShowTheSameDoorAsThePigeonsThread) {
+  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
+  for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
+  world.Spawn("enemies/lid/lid", {0, 0, 300});
+  for (const float x : {-30.f, 30.f}) {
+    const auto door = world.Create<InteractableDevice>({x, 4, 60});
+    door->rooms = {here, there};
+    here->connections.push_back(door);
+    level->devices.push_back(door);
+  }
+  for (const float x : {-3.f, 3.f}) {  // the mark stays where it is
+    player->motor->SetPosition({x, 0.1f, 0});
+    world.Run(1);
+  }
+  const auto thread = world.Spawn("gadgets/devices/pigeon")->GetComponent<LineRenderer>();
+  world.Run(1);
+  ASSERT_GE(thread->positionCount(), 2);
+  EXPECT_LT(thread->GetPosition(1).x, 0);
 }
 
 TEST_F(Marks, LeadToTheFootOfTheStairsThatADoorAboveHimNeeds) {
