@@ -21,7 +21,7 @@ vec2 Ahead(vec2 at, bool level, float middle) {
 
 #pass copies, and marks edges depth=always
 void main() {
-  result = texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0);
+  result = vec4(texelFetch(mainTexture, ivec2(uv * mainTextureTexel.zw), 0).rgb, 1);
   Cross at = Look();
   float low = min(at.middle, min(min(at.left, at.right), min(at.up, at.down)));
   float high = max(at.middle, max(max(at.left, at.right), max(at.up, at.down)));

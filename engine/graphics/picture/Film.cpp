@@ -70,7 +70,6 @@ const Environment& PlainFilm() {
     Environment& film = **plain;
     film.bloom = film.exposure = film.contrast = film.vignette = 0;
     film.saturation = 1;
-    film.antialiasing = false;
   }
   return **plain;
 }

@@ -50,10 +50,10 @@ TEST_F(Pictures, ShowWhatLooksNowhereAsIfItLookedUp) {
   EXPECT_LT(front.g, 60);
 }
 
-/// Also those of what is no brighter than the red wall behind it.
+/// Also those of what is no brighter than the red wall behind it, and on maps.
 TEST_F(Pictures, SoftenTheStepsOfSlantedEdges) {
   Environment::Get()->antialiasing = true;
-  AddCamera();
+  const Ref<Camera> camera = AddCamera();
   const auto add = [this](Vector3 place, Color color) {
     const Ref<MeshRenderer> sheet = Add(PrimitiveType::Quad, place, color);
     sheet->SetMaterial(new Material("unlit"));
@@ -62,12 +62,15 @@ TEST_F(Pictures, SoftenTheStepsOfSlantedEdges) {
     return sheet;
   };
   add({0, 0, 1}, {0.94f, 0.22f, 0.29f});
-  for (const Color color : {Color(0.75f, 0.45f, 0.41f), Color(0, 0.76f, 0.85f)}) {
+  const Color brown(0.75f, 0.45f, 0.41f), cyan(0, 0.76f, 0.85f);
+  for (const auto& [color, isMap] : {std::pair(brown, false), {cyan, false}, {cyan, true}}) {
+    camera->useEnvironment = !isMap;
     const Ref<MeshRenderer> post = add({-5, 0, 0}, color);
     post->transform->SetEulerAngles({0, 0, 5});
     const int left = Draw(2, 32).g, right = At(61, 32).g;
     const auto isBetween = [&](Color32 it) { return it.g > right + 4 && it.g < left - 4; };
     EXPECT_GT(std::ranges::count_if(Screen::ReadPixels(), isBetween), 30);
+    EXPECT_EQ(At(2, 32).a, 255);  // pages show some of them over others
     Object::DestroyImmediate(post->gameObject);
   }
 }
