@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Light.h"
@@ -343,6 +344,16 @@ TEST_F(Serpent, FiresThroughItsOwnJoints) {
       },
       6);
   EXPECT_GE(hits, 3);
+}
+
+/// It comes from behind, and its tail after it.
+TEST_F(Serpent, IsHeardWhereItsTouchHurts) {
+  const auto joint = serpent->allSegments[3];
+  const auto sound = joint->GetComponent<AudioSource>();
+  EXPECT_FALSE(sound->isPlaying()) << "below the floor";
+  ASSERT_TRUE(WakeUp());
+  ASSERT_TRUE(RunUntil([&] { return joint->visualDamage->enabled(); }, 30));
+  EXPECT_TRUE(RunUntil([&] { return sound->isPlaying() && sound->volume > 0.3f; }, 0.5f));
 }
 
 /// They lie all round him.

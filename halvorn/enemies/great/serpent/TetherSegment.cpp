@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/particles/ParticleSystem.h"
@@ -207,6 +208,7 @@ void TetherSegment::Hide(bool disableCollider) {
   gather(GetComponentsInChildren<Renderer>());
   gather(GetComponentsInChildren<ParticleSystem>());
   gather(GetComponentsInChildren<Collider>());
+  gather(GetComponents<AudioSource>());
   for (Component& part : Alive(toggled_))
     if (disableCollider || Ref(&part) != Ref<Component>(sphere_)) Toggle(part, false);
   SetKnown(false);
