@@ -69,8 +69,10 @@ void WayUp::BeginSearch(Vector3 feet) {
 
 /// He goes by the last way until there is another.
 void WayUp::Search() {
-  constexpr float kPace = 9600;  // places a second; most ways take half a second
-  if (search_->Search(static_cast<int>(kPace * Time::deltaTime))) return;
+  constexpr float kPace = 9600;  // places a second, also in slow time; most ways take half of one
+  constexpr float kLongest = 0.1f;  // seconds; after a stutter there is enough to do
+  const float time = std::min(Time::unscaledDeltaTime, kLongest);
+  if (search_->Search(static_cast<int>(kPace * time))) return;
   constexpr float kThere = 3, kStorey = 4;  // metres
   std::vector<Vector3> places = search_->Places();
   search_ = {};
