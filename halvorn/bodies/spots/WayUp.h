@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "engine/base/Static.h"
+#include "engine/base/Tracked.h"
 #include "engine/base/Vector.h"
 #include "halvorn/Engine.h"
 

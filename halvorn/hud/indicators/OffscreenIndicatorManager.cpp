@@ -22,6 +22,7 @@
 #include "halvorn/hud/indicators/HudIndicatorSettings.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/ScreenLineDrawer.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/MainCameraHolder.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/base/Scratch.h"
+#include "engine/scene/Transform.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/level/rooms/Room.h"
