@@ -22,6 +22,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/LayerRules.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -91,6 +92,7 @@ void ReturningThrownWeapon::Fly(float seconds) {
   const float length = ease * weapon.grappleHookSpeed * seconds;
   const Vector3 place = transform->Position();
   const RaycastHit wall = FindHold(length);
+  offWall_ = wall.normal * 0.1f;
   Cut(direction_, wall ? wall.distance : length);
   if (wall) {
     const auto seen = SeenSurface::At(*wall.collider, wall.point, wall.normal, direction_);
@@ -124,14 +126,17 @@ RaycastHit ReturningThrownWeapon::FindHold(float length) const {
 void ReturningThrownWeapon::Cut(Vector3 way, float length) {
   WeaponItem& weapon = *owner->HeldWeapon();
   if (weapon.damage <= 0 || length <= 0) return;
-  const auto hits =
-      Physics::SphereCastAll(transform->Position(), radius, way, length, kVictimLayers);
-  for (const RaycastHit& hit : hits) {
+  const Vector3 place = transform->Position();
+  for (const RaycastHit& hit : Physics::SphereCastAll(place, radius, way, length, kVictimLayers)) {
     const auto body =
         hit.collider ? hit.collider->gameObject->GetComponentInParent<DamageableBody>() : nullptr;
     if (!body || body->stunnableBody == owner->ownerBody ||
         std::find(cut_.begin(), cut_.end(), body) != cut_.end())
       continue;
+    // It reaches through thin walls and closed doors, its blows don't.
+    const float along = Mathf::Clamp(Vector3::Dot(hit.point - place, way), 0, length);
+    const Vector3 beside = place + way * along + offWall_;
+    if (SceneObjectUtility::IsLineBlocked(beside, hit.collider->ClosestPoint(beside))) continue;
     cut_.push_back(body);
     DamageableBody::TellIfItHolds(owner->ownerBody, *hit.collider->gameObject);
     body->TakeHit(weapon.DamageOf(owner->ownerBody), hit.point, hit.normal, &weapon,

@@ -73,6 +73,7 @@ class ReturningThrownWeapon : public Behaviour {
   Ref<Transform> stuckIn_;
   Vector3 stuckPlace_;                    ///< on that
   Vector3 overEdge_;                      ///< from there to where it pulls him
+  Vector3 offWall_;                       ///< a little way out of what it meets
   std::vector<Ref<DamageableBody>> cut_;  ///< on this way; nobody is cut twice
   bool slowsFall_ = false;
 

@@ -54,6 +54,17 @@ TEST_F(ThrownWeapon, CutsOnItsWayHomeUpToTheHand) {
   }
 }
 
+/// Whoever waited right behind a closed door was cut as it stuck there, and once more as it left.
+TEST_F(ThrownWeapon, CutsNobodyBehindAClosedDoor) {
+  Take("weapons/swallow");
+  Box({0, 5, 8}, {20, 10, 0.3f});
+  const auto victim = Target({0, 1.5f, 8.7f}, 1000);
+  Aim(victim->transform->Position());
+  Fire(0.05f);
+  world.Run(3);
+  EXPECT_EQ(victim->health, victim->maxHealth);
+}
+
 /// Its wings filled the picture when somebody stood right before him.
 TEST_F(ThrownWeapon, LeavesTheHandAndNotTheEye) {
   Take("weapons/swallow");
