@@ -11,6 +11,7 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/texts/LocalizedText.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 
 namespace halvorn {
 namespace {
@@ -29,6 +30,20 @@ class Texts : public testing::Test {
   }
   World world_;
 };
+
+/// Whoever tunes a gadget may forget what it says of itself.
+TEST_F(Texts, TellHowLongGadgetsTakeToRecharge) {
+  int count = 0;
+  for (const char* language : {"English", "German"}) {
+    Localizer::SetLanguage(language);
+    for (const auto& gadget : ItemRegistry::Instance()->statItems) {
+      if (gadget->rechargeTime <= 0) continue;
+      EXPECT_THAT(gadget->Subtitle(), testing::HasSubstr(Text(' ', gadget->rechargeTime, ' ')));
+      ++count;
+    }
+  }
+  EXPECT_GT(count, 0);
+}
 
 TEST_F(Texts, AreTranslatedWithoutWhatTheyEndIn) {
   const struct {
