@@ -6,10 +6,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/particles/ParticleSystem.h"
-#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/PlayerNear.h"
@@ -78,8 +76,7 @@ void ParticleConstraintSpawner::FixedUpdate() {
 }
 
 Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
-  constexpr float kClear = 4;    // metres; or it would come up right in him
-  constexpr float kRoom = 1.5f;  // metres
+  constexpr float kClear = 4;  // metres; or it would come up right in him
   const auto player = PlayerCharacter::Instance();
   const auto room = player->GetCurrentRoom();
   Ref<Transform> nearest;
@@ -89,9 +86,7 @@ Ref<Transform> ParticleConstraintSpawner::NearestSpot() {
   for (const ActorSpawnPoint& point : Alive(room->actorSpawnPoints)) {
     const Vector3 place = point.transform->Position();
     const float distance = Vector3::Distance(place, player->transform->Position());
-    if (distance < kClear || distance >= least || point.blocked || taken.AreNear(place) ||
-        Physics::CheckSphere(place, kRoom, 1 << Layer::Actor))
-      continue;
+    if (distance < kClear || distance >= least || point.blocked || taken.AreNear(place)) continue;
     least = distance;
     nearest = point.transform;
   }

@@ -152,8 +152,7 @@ Ref<SpatialGridTag> Stragglers::FindSpot(const StunnableBody& machine) const {
       const Vector3 place = spot.transform->Position() + Vector3::Up * kSize;
       if (Vector3::Distance(spot.transform->Position(), player->transform->Position()) < apart ||
           cost >= least || taken.AreNear(spot.transform->Position()) ||
-          SceneObjectUtility::IsTaken(place, kSize) ||
-          Physics::CheckSphere(place, kSize, 1 << Layer::Actor))
+          SceneObjectUtility::IsTaken(place, kSize))
         continue;
       least = cost;
       best = &spot;

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/physics/Physics.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/Layers.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/flying/ParticleConstraintSpawner.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
@@ -19,9 +21,10 @@ TakenPlaces::TakenPlaces() {
 }
 
 bool TakenPlaces::AreNear(Vector3 spot) const {
-  constexpr float kApart = 2.5f;  // metres
-  return std::ranges::any_of(
-      places_, [&](Vector3 place) { return Vector3::Distance(place, spot) < kApart; });
+  constexpr float kApart = 2.5f, kRoom = 1.5f;  // metres
+  const auto isNear = [&](Vector3 place) { return Vector3::Distance(place, spot) < kApart; };
+  return std::ranges::any_of(places_, isNear) ||
+         Physics::CheckSphere(spot, kRoom, 1 << Layer::Actor);  // mines, and parts of large ones
 }
 
 }  // namespace halvorn

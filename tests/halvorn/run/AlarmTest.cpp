@@ -90,6 +90,8 @@ TEST_F(Alarm, CallsNoMachineToWhereSomebodyStands) {
   for (const float x : {-8.f, 0.f, 8.f})
     level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({x, 1, 30}));
   level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>(Position()));
+  level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({16, 1, 30}));
+  world.Spawn("enemies/burr/burr", {16, 0, 30});  // it would burst
   const auto caller = CallerOfMoles();
   for (int call = 0; call < 3; ++call) {
     caller->SpawnMany(3);
