@@ -303,7 +303,7 @@ void ChainArcLine::LateUpdate() {
   const bool isNew = !std::exchange(isShown_, line_->enabled());
   if (!isShown_) return;
   std::span<const Vector3> stairs;
-  if (!doors_.empty() && doors_.front()) stairs = WayUp::To(*doors_.front()).Places();
+  if (!doors_.empty() && doors_.front()) stairs = WayUp::To(*doors_.front(), true).Places();
   std::vector<Vector3> points{from};
   std::vector<Vector3> ahead = PlacesAhead();
   if (stairs.empty()) {

@@ -13,7 +13,7 @@
 
 namespace halvorn {
 
-const WayUp& WayUp::To(const InteractableDevice& door) {
+const WayUp& WayUp::To(const InteractableDevice& door, bool closely) {
   constexpr double kForgotten = 1;  // seconds after which nobody shows it any more
   all_->remove_if([](const WayUp& it) { return Time::time > it.askedTime_ + kForgotten; });
   auto way = std::ranges::find(*all_, &door, [](const WayUp& it) { return it.door_.Get(); });
@@ -22,24 +22,26 @@ const WayUp& WayUp::To(const InteractableDevice& door) {
     way->door_ = &door;
   }
   way->askedTime_ = Time::time;
-  if (std::exchange(way->askedFrame_, Time::frameCount) != Time::frameCount) way->Follow();
+  if (std::exchange(way->askedFrame_, Time::frameCount) != Time::frameCount) way->Follow(closely);
   return *way;
 }
 
-void WayUp::Follow() {
-  constexpr float kHigh = 5, kAstray = 8, kAnew = 4;  // metres
+void WayUp::Follow(bool closely) {
+  constexpr float kHigh = 5, kAnew = 4, kAstray = 8;  // metres
+  constexpr float kStroll = 20;  // the same, of somebody who need only be shown the foot
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const Vector3 feet = player.transform->Position();
   if (player.outOfPlay || door_->Threshold().y < feet.y + kHigh) {
     places_.clear();
     search_ = {};
-    from_ = Vector3::One * Mathf::kInfinity;
+    from_ = kNowhere;
     untilFoot_ = 0;
     return;
   }
   Pass(feet);
   const auto isFar = [&](Vector3 place, float far) { return Vector3::Distance(place, feet) > far; };
-  const bool isAstray = isFar(from_, kAnew) && (places_.empty() || isFar(places_.front(), kAstray));
+  const float astray = closely || !Foot() ? kAstray : kStroll;
+  const bool isAstray = isFar(from_, kAnew) && (places_.empty() || isFar(places_.front(), astray));
   // In the midst of a leap there is no floor to begin at.
   if (!search_ && isAstray && player.motor->Grounded()) BeginSearch(feet);
   if (search_) Search();
@@ -80,6 +82,7 @@ void WayUp::Search() {
   // He may stand in a corner that is too narrow to begin in, or ride on a lift.
   if (!leadsThere && !places_.empty() && std::abs(places_.front().y - from_.y) < kStorey) return;
   places_ = leadsThere ? std::move(places) : std::vector<Vector3>();
+  if (leadsThere) from_ = kNowhere;
   FindFoot();
 }
 

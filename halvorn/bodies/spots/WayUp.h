@@ -19,7 +19,8 @@ class InteractableDevice;
 /// search.
 class WayUp {
  public:
-  static const WayUp& To(const InteractableDevice& door);
+  /// `closely`: whoever shows the whole way, and not only its foot, wants it to begin near him.
+  static const WayUp& To(const InteractableDevice& door, bool closely = false);
 
   /// Floors a metre apart that he hasn't come to yet. None while they are looked for, where he
   /// needs no stairs, and where there are none.
@@ -30,7 +31,9 @@ class WayUp {
   const Vector3* Foot() const { return untilFoot_ > 0 ? &foot_ : nullptr; }
 
  private:
-  void Follow();
+  static constexpr Vector3 kNowhere{Mathf::kInfinity, Mathf::kInfinity, Mathf::kInfinity};
+
+  void Follow(bool closely);
   void Pass(Vector3 feet);
   void BeginSearch(Vector3 feet);
   void Search();
@@ -38,8 +41,8 @@ class WayUp {
 
   Ref<const InteractableDevice> door_;
   std::vector<Vector3> places_;
-  std::shared_ptr<GroundPath> search_;                   ///< while there is one
-  Vector3 from_ = Vector3::One * Mathf::kInfinity, to_;  ///< of the last one
+  std::shared_ptr<GroundPath> search_;  ///< while there is one
+  Vector3 from_ = kNowhere, to_;        ///< of the last one, unless it found a way
   Vector3 foot_;
   std::size_t untilFoot_ = 0;  ///< places
   int askedFrame_ = -1;
