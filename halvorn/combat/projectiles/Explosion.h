@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "halvorn/combat/damage/Attacker.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/util/pools/PooledObject.h"
 
@@ -33,6 +34,11 @@ class Explosion : public Behaviour, public ProjectileSourceSink, public PoolCrea
   /// As players call him; he may have burst with it.
   const std::string& OwnerName() const { return ownerName_; }
   const std::string& OwnerAdvice() const { return ownerAdvice_; }  ///< what helps against him
+  /// For whoever had fallen before it came to that.
+  void SetOwnerWords(const Attacker& words) {
+    ownerName_ = words.name;
+    ownerAdvice_ = words.advice;
+  }
 
   /// Metres within which such a blast hurts whoever has set it off, too; 0 if it is none.
   static float OwnReach(const Ref<GameObject>& prefab);

@@ -44,10 +44,18 @@ void PrefabSpawner::Update() {
   if (pulse) pulse->isHeld = WorldItem::WouldEnclosePlayer(transform->Position());
 }
 
+void PrefabSpawner::SetOwner(Ref<StunnableBody> owner) {
+  owner_ = owner;
+  if (owner) ownerAs_ = {owner->GetLocalizedName(), owner->GetLocalizedDescription()};
+}
+
 void PrefabSpawner::SpawnPrefab() {
   const auto spawned = Instantiate(prefab, transform->Position(), Quaternion::Identity);
   spawned->SetActive(true);
-  if (const auto blast = spawned->GetComponent<Explosion>()) blast->SetSource(owner, {});
+  if (const auto blast = spawned->GetComponent<Explosion>()) {
+    blast->SetSource(owner_, {});
+    if (!owner_) blast->SetOwnerWords(ownerAs_);
+  }
   Alert(*spawned);
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
+#include "halvorn/combat/damage/Attacker.h"
 
 namespace halvorn {
 
@@ -15,8 +16,9 @@ class PrefabSpawner : public Behaviour {
  public:
   Ref<GameObject> prefab;         ///< appears here; none if it is told by Setup
   bool alwaysSeesPlayer = false;  ///< what appears knows where he is
-  Ref<StunnableBody> owner;       ///< whose doing it is, if it is a blast; may be none
 
+  /// Whose doing it is, if it is a blast. He may fall before that.
+  void SetOwner(Ref<StunnableBody> owner);
   /// An actor of the level's roster, at a spot of the level. One that is in the level already may
   /// come from its place to there.
   void Setup(Ref<ModuleIdentity> module, Ref<SpatialGridTag> spot, Ref<StunnableBody> mover = {});
@@ -30,6 +32,8 @@ class PrefabSpawner : public Behaviour {
   void SpawnModule();
   void Alert(GameObject& spawned) const;
 
+  Ref<StunnableBody> owner_;
+  Attacker ownerAs_;
   Ref<ModuleIdentity> module_;
   Ref<SpatialGridTag> anchor_;
   Ref<StunnableBody> mover_;

@@ -62,7 +62,8 @@ void ScatterSpawner::SpawnAt(Vector3 place, Ref<Transform> lift) const {
   object->SetActive(true);
   // Or nobody knows whose lightning it was, or whose fire.
   const auto owner = GetComponentInParent<StunnableBody>();
-  if (const auto spawner = object->GetComponentInChildren<PrefabSpawner>()) spawner->owner = owner;
+  if (const auto spawner = object->GetComponentInChildren<PrefabSpawner>())
+    spawner->SetOwner(owner);
   if (const auto zone = object->GetComponentInChildren<AreaDamageActor>()) zone->sourceBody = owner;
 }
 

@@ -13,6 +13,7 @@
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/Explosion.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -781,6 +782,17 @@ TEST_F(Machines, AThornStrikesWhereHeStandsAndFellsWhoeverStandsThere) {
   const auto other = Meet("enemies/sower/sower", {1.5f, 0, 0});
   EXPECT_LT(Until([&] { return IsHurt(); }), 4);
   EXPECT_TRUE(other->isStunned);
+}
+
+TEST_F(Machines, AThornIsNamedForLightningThatComesAfterItsFall) {
+  level->musicStarted = true;
+  const auto thorn = Meet("enemies/thorn/thorn", {0, 0, 10});
+  Until([] { return bool(Object::FindObjectOfType<ScalePulseSequence>()); });
+  Object::DestroyImmediate(thorn->gameObject);
+  const auto lightning = [] { return Object::FindObjectOfType<Explosion>(); };
+  Until([&] { return bool(lightning()); }, 2);
+  ASSERT_TRUE(lightning());
+  EXPECT_EQ(lightning()->OwnerName(), "Thorn");
 }
 
 TEST_F(Machines, AThornThatFallsTakesTheOthersOffTheirFeet) {
