@@ -168,6 +168,12 @@ void FirstPersonBodyAnimator::UpdateSpineLook() {
 
 // ---- Walking -----------------------------------------------------------------------------------
 
+/// Comes to rest once it is small, but in short frames it begins no less small.
+static float Follow(float value, float target, float share, float still) {
+  const float next = Mathf::Lerp(value, target, share);
+  return std::abs(target) < still ? VectorMath::DeadZone(next, still) : next;
+}
+
 void FirstPersonBodyAnimator::UpdateSpeeds() {
   constexpr float kTurnSample = 0.1f, kTurnShare = 0.2f;  // seconds; of the degrees in 1/60 s
   const float frames = Time::deltaTime * 60;
@@ -178,18 +184,16 @@ void FirstPersonBodyAnimator::UpdateSpeeds() {
     nextTurnSampleTime_ = Time::time + kTurnSample;
   }
   const float root = transform->Root()->EulerAngles().y;
-  turn_ = Mathf::Lerp(turn_, targetTurn_, Time::deltaTime);
+  turn_ = Follow(turn_, targetTurn_, Time::deltaTime, 0.0001f);
   const float turned = Mathf::DeltaAngle(std::exchange(previousRootYaw_, root), root);
   if (std::abs(turned) < 0.5f * frames) turn_ *= std::pow(0.6f, frames);
-  turn_ = VectorMath::DeadZone(turn_, 0.0001f);
 
   const Vector3 way = transform->Root()->InverseTransformDirection(hub_->Velocity.Get());
   const float input = hub_->MoveInput.Get().x;
-  forwardSpeed_ = Mathf::Lerp(forwardSpeed_, way.z / walkSteadySpeed_, Time::deltaTime * 100);
-  strafe_ =
-      Mathf::Lerp(strafe_, static_cast<float>((input > 0) - (input < 0)), Time::deltaTime * 5);
-  forwardSpeed_ = VectorMath::DeadZone(forwardSpeed_, 0.03f);
-  strafe_ = VectorMath::DeadZone(strafe_, 0.03f);
+  constexpr float kStands = 0.03f;
+  forwardSpeed_ = Follow(forwardSpeed_, way.z / walkSteadySpeed_, Time::deltaTime * 100, kStands);
+  const auto side = static_cast<float>((input > 0) - (input < 0));
+  strafe_ = Follow(strafe_, side, Time::deltaTime * 5, kStands);
 }
 
 void FirstPersonBodyAnimator::UpdateAnimatorParameters() {

@@ -85,6 +85,19 @@ TEST_F(OwnBody, StepsRoundAlikeAtAnyRate) {
   EXPECT_NEAR(turns[2], turns[0], 0.2f * turns[0]);
 }
 
+/// In short frames and in slow time as well.
+TEST_F(OwnBody, StepsAside) {
+  const auto animator = body->GetComponentInChildren<Animator>();
+  for (const auto& [rate, pace] : {std::pair(60.f, 1.f), {240.f, 1.f}, {60.f, 0.2f}}) {
+    Time::timeScale = pace;
+    InputEvents::SetAction("MoveX");
+    for (float time = 0; time < 1 / pace; time += 1 / rate) world.Step(1 / rate);
+    EXPECT_TRUE(animator->GetCurrentState().IsName("Aside")) << rate << " at " << pace;
+    InputEvents::SetAction("MoveX", 0);
+    world.Run(1 / pace);
+  }
+}
+
 /// On stairs his eye takes longer than his feet.
 TEST_F(OwnBody, KeepsItsEyeWhereItWasAsItDies) {
   for (int step = 0; step < 20; ++step)
