@@ -122,6 +122,7 @@ void MenuPage::Close() {
   if (isOverPlay) {
     if (const auto player = PlayerCharacter::Instance()) player->SetMenuOpen(false);
     InputManager::BlockInputFor(0.4f);
+    InputManager::HearLegs();
   }
   GiveInputBack();
 }

@@ -186,11 +186,28 @@ void InputManager::HoldByPointer(InputActionId action, bool down) {
 void InputManager::BlockInputFor(float seconds) {
   const auto input = Instance();
   input->blockedUntil_ = Time::unscaledTime + seconds;
+  input->legsHeardSince_ = -1;
   input->nextStep_ = Mathf::kInfinity;  // whoever runs on while a page opens means no row
 }
 
-bool InputManager::ReadButton(InputActionId action, const Question& question) const {
-  if (blockedUntil_ > Time::unscaledTime || IsConsoleOpen()) return false;
+void InputManager::HearLegs() {
+  const auto input = Instance();
+  input->legsHeardSince_ = Time::frameCount;
+  input->pressedSince_.clear();
+}
+
+/// The press that has closed a page is none of his legs, however long he holds it.
+bool InputManager::IsBlocked(InputActionId action) {
+  if (blockedUntil_ <= Time::unscaledTime) return false;
+  const bool isOfLegs = action == InputActionId::Jump || action == InputActionId::Dash;
+  if (!isOfLegs || legsHeardSince_ < 0 || legsHeardSince_ == Time::frameCount) return true;
+  const auto name = kActions[static_cast<std::size_t>(action)].keyboard[0];  // on joysticks, too
+  if (Player()->GetButtonStruck(name)) pressedSince_.insert(action);
+  return !pressedSince_.contains(action);
+}
+
+bool InputManager::ReadButton(InputActionId action, const Question& question) {
+  if (IsBlocked(action) || IsConsoleOpen()) return false;
   const int frame = Time::frameCount;
   if (action == pointerAction_ &&
       question.pointer(pointerDown_, pointerPressed_ == frame, pointerReleased_ == frame))

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -92,6 +93,8 @@ class InputManager : public SingletonBehaviour<InputManager> {
   static void HoldByPointer(InputActionId action, bool down);
   /// Answers no question about buttons for so many seconds, paused or not.
   static void BlockInputFor(float seconds);
+  /// Whoever jumps or dashes from now on is heard while the rest is blocked: he plays again.
+  static void HearLegs();
 
   // How the player moves through menus.
   static inline Static<NavigationAxis> navigationX;
@@ -133,11 +136,14 @@ class InputManager : public SingletonBehaviour<InputManager> {
 
  private:
   struct Question;  ///< held, or went down or up in this frame?
-  bool ReadButton(InputActionId action, const Question& question) const;
+  bool ReadButton(InputActionId action, const Question& question);
   static bool ReadNavigation(InputActionId action, const Question& question);
   bool LeansTo(InputActionId way) const;
+  bool IsBlocked(InputActionId action);
 
-  float blockedUntil_ = 0;  ///< unscaled time
+  float blockedUntil_ = 0;                ///< unscaled time
+  int legsHeardSince_ = -1;               ///< a frame; none while they are blocked, too
+  std::set<InputActionId> pressedSince_;  ///< then
   InputActionId pointerAction_{};
   bool pointerDown_ = false;
   int pointerPressed_ = -1, pointerReleased_ = -1;  ///< in which frames; a click may be in one

@@ -1,6 +1,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -141,6 +142,30 @@ TEST_F(Abilities, JumpForNoPressThatWasMeantForAPage) {
     Release("Jump");
     world.Run(1);
   }
+}
+
+TEST_F(Abilities, AnswerAtOnceWhenAPageHasClosed) {
+  const auto page = world.Create<GameplayMenuPage>();
+  const auto read = [&](std::string_view closing) {
+    page->Open();
+    world.Run(0.5f);
+    Press(closing);
+    page->Close();
+    world.Step();
+  };
+  read("Jump");
+  EXPECT_LT(Highest(0.3f), 0.1f) << "that press was for the page";
+  Release("Jump");
+  read("Confirm");
+  Press("Jump");
+  EXPECT_GT(Highest(0.15f), 0.4f);
+  Release("Jump");
+  world.Run(1);
+  read("Confirm");
+  const float before = Position().z;
+  Press("Dash");
+  world.Run(0.2f);
+  EXPECT_GT(Position().z, before + 3);
 }
 
 TEST_F(Abilities, DashesAsFarOnTheGroundAsInTheAir) {
