@@ -578,6 +578,20 @@ void CheckPlaces(const Names& machines) {
   ExpectListed<RewardDefinition>("levels", "settings/ContentRollSettings.asset", {&places});
 }
 
+/// Who guards things on a floor. Levels take a share of the count, and of that only whole ones.
+void CheckGuards() {
+  const ContentRollSettings& settings = *ContentRollSettings::Instance();
+  float fullest = settings.lastContent->spawnScale;
+  for (const RewardDefinition& place : Alive(settings.contentPool))
+    fullest = std::max(fullest, place.spawnScale);
+  for (const FloorDefinition& floor : Alive(settings.floorDefinitions)) {
+    const float share = fullest * floor.crowd * (floor.leadFromPool ? floor.escort : 1);
+    if (!floor.actorListC.empty() && floor.countC * share < 1)
+      Resources::TellFault(floor, "actorListC",
+                           "Nobody of its actorListC is ever met: its countC is too low");
+  }
+}
+
 /// But what all begin as, which has no shape.
 void CheckWhoIsLeftOut(const Names& machines) {
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("enemies")) {
@@ -627,6 +641,7 @@ void CheckContent() {
   CheckWhoIsLeftOut(names);
   CheckPlaces(names);
   CheckWhoIsMet(*roster);
+  CheckGuards();
   const std::vector<Ref<WorldItem>> things = roster->AllItems();
   CheckThings(things);
   CheckWhatIsFound(things);

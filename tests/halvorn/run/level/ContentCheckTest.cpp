@@ -88,6 +88,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       ->hostModules.clear();
   ItemRegistry::Instance()->weapons.pop_back();
   Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
+  Resources::Load<FloorDefinition>("levels/floor-3")->countC = 1;
   std::erase_if(Resources::Load<FloorDefinition>("levels/later")->actorListB,
                 [](const auto& machine) { return machine->BodyEntry() == "Tripwire"; });
   ContentRollSettings::Instance()->difficulties[0].hurtFactor = -1;
@@ -145,6 +146,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "weapons/lark.asset: line 3: Runs don't know it",
       "width is below 0",
       "Tripwire is never met",
+      "floor-3.asset: line 9: Nobody of its actorListC is ever met",
       "hurtFactor is below 0",
       "no machine or thing called \"Walkr\"; did you mean \"Walker\"?",
       "key.asset: There is no action \"Overviw\"; did you mean \"Overview\"?",
