@@ -165,7 +165,7 @@ void WeaponHudPanel::SetMarkerActive(bool active) {
 /// it would twitch.
 static void Fit(const WeaponHudPanel& panel, bool shrinks) {
   if (!panel.frame || !panel.nameText) return;
-  constexpr float kLeast = 220, kMost = 300, kEdges = 148;  // canvas units; its ring, and its end
+  constexpr float kLeast = 220, kMost = 340, kEdges = 148;  // canvas units; its ring, and its end
   const float text =
       Mathf::Max(panel.nameText->PreferredSize().x, panel.valueText->PreferredSize().x);
   const float width = Mathf::Clamp(kEdges + text, kLeast, kMost);

@@ -24,6 +24,7 @@
 #include "halvorn/hud/prompts/ButtonHint.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
+#include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/texts/Localizer.h"
@@ -299,6 +300,24 @@ TEST_F(Display, LaysNoNameBelowWhatIsSaid) {
   world.Run(0.1f);
   const RectTransform& aim = *RectTransform::Of(*card->transform->Find("Aim"));
   EXPECT_GT(aim.WorldCorners()[0].x, told.WorldCorners()[2].x);
+}
+
+TEST_F(Display, HoldsEachNameOnItsPlate) {
+  constexpr float kRing = 112, kEnd = 36;  // canvas units
+  WeaponHudPanel& panel = *hud->weaponPanel1;
+  for (const Transform* other : panel.transform->Parent()->Children())
+    other->gameObject->SetActive(other == panel.transform);
+  world.Run(1);
+  for (const char* language : {"English", "German"}) {
+    Localizer::SetLanguage(language);
+    for (const auto& weapon : ItemRegistry::Instance()->AllWeapons()) {
+      player->GetEquipSlot(0)->Equip(weapon);
+      panel.SetLabelText(Localizer::Translate("Set it off", "Weapons"));
+      const float room = RectTransform::Of(panel)->Width() - kRing - kEnd;
+      EXPECT_GE(room, panel.nameText->PreferredSize().x) << panel.nameText->text;
+      EXPECT_GE(room, panel.valueText->PreferredSize().x) << panel.valueText->text;
+    }
+  }
 }
 
 TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
