@@ -43,9 +43,12 @@ TEST_F(AimAssist, DrawsTheViewToWhatItIsOn) {
   EXPECT_FALSE(help->Target()) << "nothing holds the view where nothing can be hit,";
   collider->SetEnabled(true);
 
-  Box({0, 2, 8}, {4, 4, 0.1f});
-  help->UpdateTarget();
-  EXPECT_FALSE(help->Target()) << "nor behind a wall";
+  const auto wall = Box({0, 2, 8}, {4, 4, 0.1f});
+  for (const Layer::Number layer : {Layer::Solid, Layer::Platform}) {
+    wall->gameObject->layer = layer;
+    help->UpdateTarget();
+    EXPECT_FALSE(help->Target()) << "nor behind a wall or a balloon";
+  }
 }
 
 TEST_F(AimAssist, StaysOnTheOneOpenEyeAmongShutOnes) {
