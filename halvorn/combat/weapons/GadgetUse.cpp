@@ -27,6 +27,7 @@ namespace halvorn {
 constexpr std::string_view kSetOff = "Activate";  ///< sent to a device that waits for it
 constexpr float kReach = 1.4f;                    ///< metres; how far ahead devices are put
 constexpr float kUsePause = 1;                    ///< seconds of real time from one use to the next
+constexpr float kSlip = 0.3f;                     ///< and so long a second press is none
 
 /// Of these the player has one at a time.
 static bool IsAtWork(const GameObject& devicePrefab) {
@@ -35,7 +36,6 @@ static bool IsAtWork(const GameObject& devicePrefab) {
 }
 
 void WeaponController::SetOffPlacedGadget() {
-  constexpr float kSlip = 0.3f;  // seconds of real time
   // Who presses twice at once doesn't want it to burst in his hands.
   if (Time::unscaledTime < nextGadgetUseTime_ - kUsePause + kSlip) return;
   const auto gadget = HeldGadget();
@@ -45,21 +45,25 @@ void WeaponController::SetOffPlacedGadget() {
   if (ammo <= 0 && gadget && gadget->rechargeTime <= 0) DropSpentGadget();
 }
 
+void WeaponController::RefuseGadget(std::string_view why) {
+  SoundLibrary::PlayWeaponCue(gameObject);
+  if (!gadgetMessage_) gadgetMessage_ = PooledRef(ShowNotice(why));
+}
+
 void WeaponController::UseGadget() {
   if (placedGadget_) return SetOffPlacedGadget();
   const auto gadget = HeldGadget();
   const auto level = LevelManager::Instance();
   if (!gadget || gadget->statFlag || gadget->HasKind() || !level || !level->timeRunning) return;
-  if (gadget->blockedWhileActive && PlayerCharacter::Instance()->outOfPlay) return;
-  if (Time::unscaledTime < nextGadgetUseTime_ || ammo == 0) return;
-  if (gadget->useCooldown != 0 && nextFireTime > Time::time)
+  const float now = Time::unscaledTime;
+  if (now < nextGadgetUseTime_ - kUsePause + kSlip) return;
+  if (gadget->blockedWhileActive && PlayerCharacter::Instance()->outOfPlay)
+    return RefuseGadget("{0} needs a floor");
+  if (gadget->rechargeTime > 0 && ammo < 1) return RefuseGadget("{0} is recharging");
+  const bool rests = gadget->useCooldown != 0 && nextFireTime > Time::time;
+  if (rests || now < nextGadgetUseTime_ || ammo == 0 ||
+      (gadget->devicePrefab && IsAtWork(*gadget->devicePrefab)))
     return SoundLibrary::PlayWeaponCue(gameObject);
-  if (gadget->rechargeTime > 0 && ammo < 1) {
-    SoundLibrary::PlayWeaponCue(gameObject);
-    if (!gadgetMessage_) gadgetMessage_ = PooledRef(ShowNotice("{0} is recharging"));
-    return;
-  }
-  if (gadget->devicePrefab && IsAtWork(*gadget->devicePrefab)) return;
 
   --ammo;
   if (gadget->devicePrefab) PlaceDevice(*gadget);

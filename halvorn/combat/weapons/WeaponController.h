@@ -123,6 +123,7 @@ class WeaponController : public Behaviour {
 
   /// Places the gadget's device, or sets off the one that waits for it.
   void UseGadget();
+  void RefuseGadget(std::string_view why);
   /// Whether the next pull would hurt the player, too: by what waits for it, or by a shot at
   /// whatever is right before him, be it a wall or the floor.
   bool IsInOwnBlast() const;

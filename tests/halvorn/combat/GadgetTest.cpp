@@ -1,3 +1,4 @@
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -19,6 +20,8 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/film/ViewEffects.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/items/TimedStatBuff.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -137,6 +140,31 @@ TEST_F(Gadget, StaysWholeForWhoPressesTwiceByMistake) {
   world.Run(0.5f);
   EXPECT_EQ(player->HealthFraction(), 1);
   EXPECT_EQ(Count<CountdownCharge>(), 1);
+}
+
+/// He would believe that he wasn't heard.
+TEST_F(Gadget, IsHeardToRefuse) {
+  world.Create<SoundEventManager>();
+  world.Create<SoundLibrary>();
+  const auto isRefused = [&](float wait) {
+    world.Run(wait);
+    SoundCapture sounds;
+    Use();
+    return std::ranges::count(sounds.Events(), "Dry_Fire") == 1;
+  };
+  WeaponController& slot = Take("gadgets/rooster");
+  EXPECT_FALSE(isRefused(0));
+  EXPECT_FALSE(isRefused(0)) << "he only pressed twice at once";
+  EXPECT_TRUE(isRefused(0.4f)) << "too soon";
+  player->outOfPlay = true;
+  EXPECT_TRUE(isRefused(1)) << "no floor";
+  player->outOfPlay = false;
+  EXPECT_FALSE(isRefused(1));
+  EXPECT_EQ(slot.ammo, 1);
+
+  Take("gadgets/wasp").ammo = 2;
+  EXPECT_FALSE(isRefused(1));
+  EXPECT_TRUE(isRefused(1.1f)) << "it is still at work";
 }
 
 TEST_F(Gadget, ComesBackByItself) {
