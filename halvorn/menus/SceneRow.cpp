@@ -22,6 +22,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 
@@ -49,6 +50,7 @@ void SceneRow::KeepWayIn() {
 }
 
 void SceneRow::Open() {
+  SoundLibrary::PlayMenuOpen();
   KeepWayIn();
   SaveManager::Instance()->SetRunAside();  // what happens there is no part of it
   SceneLoader::Instance()->LoadScene(scene, false);

@@ -10,6 +10,7 @@
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/SceneRow.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/RewardDefinition.h"
@@ -35,6 +36,7 @@ void RunStartPage::SelectSecond(int floor) {
 void RunStartPage::StartRun(int place) {
   chosenPlace = places.at(place);
   isPending = true;
+  SoundLibrary::PlayMenuOpen();
   SceneRow::KeepWayIn();
   SaveManager::Instance()->SetRunAside();
   SceneLoader::Instance()->LoadScene(MainMenuController::GameScene, true);

@@ -33,6 +33,7 @@ std::string UsablePickup::GetPromptText() const { return Localizer::Translate("H
 /// Whoever lacks nothing leaves it for later.
 static bool Refuses(const PlayerDamageHandler& life) {
   if (!life.IsFull()) return false;
+  SoundLibrary::PlayDenied();
   ShowNotice(Localizer::Translate("You are well", kHudTexts));
   return true;
 }
