@@ -93,8 +93,14 @@ bool ModulePlacer::HasRelativeBeside(const Room& module) const {
   });
 }
 
+/// All places but one keep such a room out, and one knows that place by it.
+static bool IsAtHomeHere(const Room& module) {
+  return std::ranges::any_of(module.tags, [](const auto& tag) { return tag.starts_with("only-"); });
+}
+
 std::vector<Ref<Room>> ModulePlacer::Candidates() const {
   constexpr int kOften = 4;
+  constexpr float kAtHome = 0.1f;  // over all places, it is then met as often as any other
   const LevelManager& level = *LevelManager::Instance();
   if (useHostItemModules && !level.fixedItems.empty()) return level.fixedItems[0]->hostModules;
 
@@ -108,7 +114,8 @@ std::vector<Ref<Room>> ModulePlacer::Candidates() const {
   const auto isWorn = [](const Ref<Room> module) { return module->useCount >= kOften; };
   if (!std::all_of(modules.begin(), modules.end(), isWorn)) std::erase_if(modules, isWorn);
   SortByKey(modules, [&](const Ref<Room> module) {
-    return module->useCount + Random::value() + (HasRelativeBeside(*module) ? kOften : 0);
+    return module->useCount + Random::value() + (HasRelativeBeside(*module) ? kOften : 0) -
+           (IsAtHomeHere(*module) ? kAtHome : 0);
   });
   return modules;
 }

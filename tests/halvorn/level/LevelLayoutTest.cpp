@@ -13,6 +13,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/level/Walk.h"
@@ -137,6 +138,29 @@ TEST(LevelLayout, HasRoomsHoweverFewSquaresItIsGiven) {
     manager->GenerateLayout();
     EXPECT_FALSE(manager->moduleSlots.empty()) << width << " x " << height;
     Object::DestroyImmediate(manager->gameObject);
+  }
+}
+
+TEST(LevelLayout, ShowsRoomsThatOnlyItsPlaceHas) {
+  World world;
+  world.Spawn("levels/roster");
+  const auto floor = Resources::Load<FloorDefinition>("levels/floor-4");
+  constexpr int kLevels = 60;
+  for (const char* place : {"kiln", "cistern", "choir", "orchard", "crown"}) {
+    const auto content = Resources::Load<RewardDefinition>(Text("levels/", place));
+    int known = 0;
+    for (int seed = 1; seed <= kLevels; ++seed) {
+      ContentRoller choice(seed, floor->depth, floor, content);
+      const auto manager = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
+      manager->levelChoice = &choice;
+      manager->BeginLevel();
+      while (manager->stage < LevelManager::Stage::Placed) world.Step();
+      known += std::ranges::any_of(manager->moduleSlots, [&](const Ref<ModulePlacer>& slot) {
+        return slot->chosenModule->HasAnyTag({Text("only-", place)});
+      });
+      Object::DestroyImmediate(manager->gameObject);
+    }
+    EXPECT_GT(known, kLevels / 3) << place;
   }
 }
 
