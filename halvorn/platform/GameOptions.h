@@ -11,15 +11,17 @@ namespace halvorn {
 
 /// What the player has set; `options.json`.
 struct GameOptions : KeyedIntRecord {
+  static constexpr int kUsualAimAssist = 50;
+
   int saveSlot = 0;  ///< the profile in use
   bool invertLookY = false;
-  bool optionToggleB = true;          ///< aim assist, which works with a controller only
-  int optionValueA = 50;              ///< strength of the aim assist
-  bool vibration = true;              ///< of the controller, for shots and hits
-  bool optionToggleC = true;          ///< looking around is smoothed
-  bool interactHoldAfterUse = false;  ///< a released button still counts as held after a use
-  float fieldOfView = 80;             ///< degrees, 60 to 110
-  int qualityLevel = -1;              ///< of QualitySettings; -1 leaves it as it is
+  bool optionToggleB = true;           ///< aim assist, which works with a controller only
+  int optionValueA = kUsualAimAssist;  ///< strength of the aim assist
+  bool vibration = true;               ///< of the controller, for shots and hits
+  bool optionToggleC = true;           ///< looking around is smoothed
+  bool interactHoldAfterUse = false;   ///< a released button still counts as held after a use
+  float fieldOfView = 80;              ///< degrees, 60 to 110
+  int qualityLevel = -1;               ///< of QualitySettings; -1 leaves it as it is
   bool fullScreen = true;
   bool windowed = false;  ///< what the settings show; fullScreen decides
   bool vSync = true;

@@ -104,13 +104,11 @@ void NumericOption::Write(GameOptions& options, int value) const {
 }
 std::string NumericOption::Describe(int value) const { return Text(value, "°"); }
 
-constexpr int kUsualAimAssist = 50;
-
 int AimAssistStrengthOption::Read(const GameOptions& options) const {
-  return Tenths(static_cast<float>(options.optionValueA) / kUsualAimAssist);
+  return Tenths(static_cast<float>(options.optionValueA) / GameOptions::kUsualAimAssist);
 }
 void AimAssistStrengthOption::Write(GameOptions& options, int value) const {
-  options.optionValueA = value * kUsualAimAssist / 10;
+  options.optionValueA = value * GameOptions::kUsualAimAssist / 10;
 }
 std::string AimAssistStrengthOption::Describe(int value) const { return Percent(value * 10); }
 bool AimAssistStrengthOption::Counts() const { return SaveManager::Options().HasAimAssist(); }

@@ -115,7 +115,8 @@ Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
       std::fabs(input.x) < centeringInputZone && std::fabs(input.y) < centeringInputZone;
   // On the way over a target, too: whoever turns round in a crowd would begin anew at each.
   if (accelerationEnabled) input = Accelerate(input);
-  if (!target_.transform || !SaveManager::Options().HasAimAssist()) return input;
+  const GameOptions& options = SaveManager::Options();
+  if (!target_.transform || !options.HasAimAssist()) return input;
   // Only where it points to counts, not how fast it turns.
   const auto towards = [&] { return Vector2::Dot(input.Normalized(), direction_); };
   if (magnetEnabled && towards() > 1 - magnetDotOffset)
@@ -124,7 +125,9 @@ Vector2 ScreenTargetSelector::ModifyLookInput(Vector2 input) {
     const bool isMeant = towards() >= 1 - slowdownDotOffset;
     const float radius = ScreenSize().x * slowdownRadius;
     const float far = isMeant && radius > 0 ? Mathf::Clamp01(screenDistance_ / radius) : 1;
-    input *= Mathf::Lerp(slowdownMinScale, 1, far);
+    // Whoever wants less help is held back less, too.
+    const float share = static_cast<float>(options.optionValueA) / GameOptions::kUsualAimAssist;
+    input *= Mathf::Lerp(Mathf::Lerp(1, slowdownMinScale, share), 1, far);
   }
   return centeringEnabled && rests ? CenterOnTarget(input) : input;
 }

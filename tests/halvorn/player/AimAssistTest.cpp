@@ -130,6 +130,18 @@ TEST_F(AimAssist, RestsOnWhatLooksSmall) {
   EXPECT_NEAR(way, 0.43f, 0.05f) << "degrees to its middle, and no more";
 }
 
+TEST_F(AimAssist, HoldsTheViewLessForWhoeverWantsLessOfIt) {
+  GameOptions& options = world.Create<SaveManager>()->options;
+  const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
+  const auto marksman = world.Spawn("enemies/marksman/marksman", {0, 0, 20});
+  Aim(marksman->GetComponentInChildren<Collider>()->WorldBounds().center);
+  help->UpdateTarget();
+  for (const auto& [strength, speed] : {std::pair(50, 0.5f), {10, 0.9f}, {100, 0.5f}}) {
+    options.optionValueA = strength;
+    EXPECT_NEAR(help->ModifyLookInput({1, 0}).x, speed, 0.05f) << strength;
+  }
+}
+
 TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
   const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
   help->ResetTarget();
