@@ -1,6 +1,7 @@
 #include "halvorn/menus/results/RunStatsScreen.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
@@ -16,6 +17,7 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/DeedSettings.h"
 #include "halvorn/run/RunInventory.h"
@@ -71,7 +73,7 @@ void RunStatsScreen::Open() {
   PlaceOffer();
   const bool hasNews = !unlocked->IsEmpty() || !nextText->text.empty();
   unlocked->gameObject->SetActive(hasNews && !isAlone);
-  wayOn->text = Localizer::Translate(isAlone ? "To the menu" : "Again");
+  wayOn->text = Localizer::Translate("Go on");  // to what he hasn't seen yet
 }
 
 /// Below what the next run will bring; alone in the middle once there is nothing left to bring.
@@ -144,7 +146,7 @@ void RunStatsScreen::Update() {
       Time::unscaledTime > readableAt_ && (InputManager::GetButtonDown(InputActionId::GoOn) ||
                                            InputManager::GetButtonDown(InputActionId::Back));
   if (isPaging_) {
-    isSkipping_ |= isPressed;
+    if (isPressed && !std::exchange(isSkipping_, true)) SoundLibrary::PlayMenuStep();
     if (group->Alpha() == 1) RevealPages();
   } else if (isPressed) {
     return Back();
@@ -171,6 +173,7 @@ void RunStatsScreen::RevealPages() {
 void RunStatsScreen::ShowAllPages() {
   isPaging_ = false;
   for (CanvasGroup& page : Alive(pages)) page.SetAlpha(1);
+  wayOn->text = Localizer::Translate(PopupRequestQueue::Exists() ? "To the menu" : "Again");
 }
 
 bool RunStatsScreen::IsOnLast(int count) const {

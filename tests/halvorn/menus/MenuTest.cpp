@@ -877,6 +877,7 @@ TEST_F(Menu, LeadsToASingleLevelWhileTheRunWaits) {
 
   const auto lost = RunStatsScreen::Instance();
   lost->Open();
+  world.Run(6);
   EXPECT_EQ(lost->endText->text, "It ended on floor 2");
   EXPECT_EQ(lost->wayOn->text, "To the menu");
   EXPECT_EQ(lost->title->text, "It is over") << "but the run waits";

@@ -124,7 +124,6 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   EXPECT_TRUE(told->CurrentLine()) << "is heard out above the page";
   EXPECT_EQ(Time::timeScale, 0);
   EXPECT_EQ(page->endText->text, "Gunner ended it on floor 3");
-  EXPECT_EQ(page->wayOn->text, "Again");
   EXPECT_EQ(std::ranges::count(page->floorArcs, page->wonColour, &Image::color), 2);
 
   const auto tap = [this] {
@@ -135,9 +134,11 @@ TEST_F(Results, OfALostRunEndItWhenTheyAreClosed) {
   };
   world.Run(0.5f);
   EXPECT_FALSE(page->IsOnLastPage());
+  EXPECT_EQ(page->wayOn->text, "Go on");
   tap();
   EXPECT_TRUE(page->IsOnLastPage()) << "a press shows all pages at once";
   EXPECT_TRUE(page->IsShown());
+  EXPECT_EQ(page->wayOn->text, "Again");
   tap();
   EXPECT_FALSE(page->IsShown());
   EXPECT_FALSE(told->IsOverlayActive()) << "he lies there until it has had its say";
