@@ -251,7 +251,8 @@ float PlayerCharacter::HealthFraction() const {
 bool PlayerCharacter::IsInputPaused() const { return hub->Paused.Get(); }
 
 bool PlayerCharacter::CanAct() const {
-  return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !LevelManager::IsLevelOver();
+  return !outOfPlay && !hoverReplacesJump && !IsControlLocked() && !IsDead() &&
+         !LevelManager::IsLevelOver();
 }
 
 int PlayerCharacter::GetJumpsAvailable() const {

@@ -1,5 +1,6 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/input/InputManager.h"
@@ -142,6 +143,16 @@ TEST_F(Abilities, JumpForNoPressThatWasMeantForAPage) {
     Release("Jump");
     world.Run(1);
   }
+}
+
+TEST_F(Abilities, AreSilentOnceHeIsDead) {
+  world.Create<SoundEventManager>();
+  Press("Jump");
+  Release("Jump");
+  player->damageHandler->Die();
+  SoundCapture sounds;
+  Press("Jump");
+  EXPECT_EQ(std::ranges::count(sounds.Events(), "Air_Jump"), 0);
 }
 
 TEST_F(Abilities, AnswerAtOnceWhenAPageHasClosed) {
