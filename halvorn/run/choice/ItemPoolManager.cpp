@@ -101,10 +101,12 @@ Ref<ContentDefinition> ItemPoolManager::FindCheapestOffer() const {
 
 Ref<ContentDefinition> ItemPoolManager::FindCompanion() const {
   const SaveData& profile = SaveManager::Instance()->profile;
+  const auto kit = SaveManager::Instance()->FindLastCharacter();  // brings his next time, too
   std::vector<Ref<ContentDefinition>> things;
   std::ranges::copy_if(pool, std::back_inserter(things), [&](const auto& item) {
     return !item->excludedFromPools && !item->HasKind() && !IsLocked(item) &&
-           item->unlockPrice > 0 && PriceOf(item) <= profile.currency && !IsWithHim(item);
+           item->unlockPrice > 0 && PriceOf(item) <= profile.currency && !IsWithHim(item) &&
+           !kit->Contains(*item);
   });
   if (things.empty()) return nullptr;
   const RunRecord& run = profile.currentRun;

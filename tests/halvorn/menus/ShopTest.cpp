@@ -243,6 +243,11 @@ TEST(Shop, SuggestsAnotherOfHisThingsOnEachFloor) {
   for (int& floor = base.Profile().currentRun.floor; floor <= 10; ++floor)
     names.insert(pools->FindCompanion()->Id());
   EXPECT_EQ(names.size(), 10u);
+
+  base.Profile().currentRun.runOver = true;
+  for (int& floor = base.Profile().currentRun.floor; floor <= 50; ++floor)
+    EXPECT_FALSE(SaveManager::Instance()->FindLastCharacter()->Contains(*pools->FindCompanion()))
+        << "he gets that anyway";
 }
 
 TEST(Shop, PromisesNothingThatAKitHasBrought) {
