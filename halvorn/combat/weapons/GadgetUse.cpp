@@ -54,9 +54,10 @@ void WeaponController::UseGadget() {
   if (placedGadget_) return SetOffPlacedGadget();
   const auto gadget = HeldGadget();
   const auto level = LevelManager::Instance();
-  if (!gadget || gadget->statFlag || gadget->HasKind() || !level || !level->timeRunning) return;
+  if (!gadget || gadget->statFlag || gadget->HasKind() || !level) return;
   const float now = Time::unscaledTime;
   if (now < nextGadgetUseTime_ - kUsePause + kSlip) return;
+  if (!level->timeRunning) return RefuseGadget("{0} waits until you have left the lift");
   if (gadget->blockedWhileActive && PlayerCharacter::Instance()->outOfPlay)
     return RefuseGadget("{0} needs a floor");
   if (gadget->rechargeTime > 0 && ammo < 1) return RefuseGadget("{0} is recharging");

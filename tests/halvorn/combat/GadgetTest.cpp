@@ -153,6 +153,9 @@ TEST_F(Gadget, IsHeardToRefuse) {
     return std::ranges::count(sounds.Events(), "Dry_Fire") == 1;
   };
   WeaponController& slot = Take("gadgets/rooster");
+  level->timeRunning = false;
+  EXPECT_TRUE(isRefused(0)) << "he is still in the lift";
+  level->timeRunning = true;
   EXPECT_FALSE(isRefused(0));
   EXPECT_FALSE(isRefused(0)) << "he only pressed twice at once";
   EXPECT_TRUE(isRefused(0.4f)) << "too soon";
