@@ -17,6 +17,7 @@
 #include "halvorn/menus/options/SelectableElement.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/input/PlatformInput.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 
 namespace halvorn {
@@ -191,6 +192,7 @@ void ControlsRemapScreen::StartListening(ControlsBindingRow& row) {
   listeningSince_ = Time::unscaledTime;
   selectionLocked = true;
   row.ShowListening();
+  SoundLibrary::PlayMenuStep();
   ShowPrompt();
   for (const ControllerKind kind : controllerTypes) {
     auto& mapper = *mappers_.emplace_back(std::make_unique<InputMapper>());
@@ -218,6 +220,7 @@ void ControlsRemapScreen::CancelListening() {
   if (const auto row = listeningRow_) {
     EndListening();
     row->Refresh();
+    SoundLibrary::PlayMenuBack();
   }
 }
 
@@ -326,6 +329,7 @@ void ControlsRemapScreen::OnInputMapped(Ref<ElementMap> added) {
   const auto row = listeningRow_;
   EndListening();
   if (!row || !added) return;
+  SoundLibrary::PlayOptionCue();
   const auto remove = [](const Ref<ElementMap>& it) { it->controllerMap->Delete(it->id); };
   // Whatever else on this page has the key loses it; other pages may share it.
   bool wasThere = false;
