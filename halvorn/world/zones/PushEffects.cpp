@@ -59,7 +59,7 @@ void RoomObjectAttractor::FixedUpdate() {
   const auto here = RoomArea::FindContaining(transform);
   for (StunnableBody& actor : Alive(level->allBodies)) {
     const auto body = actor.GetComponent<Rigidbody>();
-    if (!body || actor.kind != BodyKind::Machine || actor.isAsleep) continue;
+    if (!body || body->IsKinematic() || actor.kind != BodyKind::Machine || actor.isAsleep) continue;
     if (RoomArea::FindContaining(actor.transform) != here) continue;
     const Vector3 way = transform->Position() - actor.transform->Position();
     const float distance = way.Magnitude();

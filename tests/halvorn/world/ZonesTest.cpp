@@ -297,7 +297,9 @@ TEST_F(Zones, PullMachinesTogetherUntilItBurstsUnderThem) {
   player->motor->SetPosition({0, 0.1f, -95});  // he has run out of the room
   world.Run(0.2f);
   const auto middle = world.Spawn("gadgets/devices/dawn", {0, 0.5f, 40})->transform->Position();
-  world.Run(1.9f);
+  world.Run(1);
+  EXPECT_FALSE(gunner->GetComponent<StunnableBody>()->isStunned);
+  world.Run(0.9f);
   for (const auto& dart : darts) {
     EXPECT_LT(Vector3::Distance(dart->Position(), middle), 2);
     dart->GetComponentInChildren<DamageableBody>()->health = 100;
