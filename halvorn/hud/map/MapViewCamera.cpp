@@ -208,6 +208,12 @@ bool MapViewCamera::FindPointer(Vector3& place) {
   return true;
 }
 
+/// Most ways are open, and there is nothing to tell of them.
+static bool IsOpenWay(const MapIconView& view) {
+  const auto device = view.GetComponent<InteractableDevice>();
+  return device && !device->IsSpent() && !device->IsLocked();
+}
+
 /// The nearest one that isn't covered; things come before all else.
 Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
   const auto cover = SpriteEffect::Instance();
@@ -217,7 +223,7 @@ Ref<MapIconView> MapViewCamera::Pick(Vector3 place) const {
   bool isThing = false;
   for (MapIconView& view : Alive(MapIconView::All())) {
     const auto followed = view.GetFollowedTransform();
-    if (!followed || view.GetComponent<PlayerCharacter>()) continue;
+    if (!followed || view.GetComponent<PlayerCharacter>() || IsOpenWay(view)) continue;
     const auto icon = view.GetIconObject();
     if (icon && !icon->activeInHierarchy()) continue;  // machines that sleep have none
     if (cover && !cover->IsRevealed(followed->Position())) continue;
@@ -269,7 +275,6 @@ static MapInfo Describe(const MapIconView& view) {
   MapInfo info{thing->GetLocalizedName(), thing->GetLocalizedDescription(), thing->icon};
   const auto device = view.GetComponent<InteractableDevice>();
   if (!device) return info;
-  if (!device->IsSpent() && !device->IsLocked()) return {};  // most ways are open
   if (device->IsLocked())
     info.text = Translate("Locked by the alarm");
   else
@@ -279,12 +284,23 @@ static MapInfo Describe(const MapIconView& view) {
   return info;
 }
 
+/// Round its sign, which it would hide otherwise.
+void MapViewCamera::RingRound(const Ref<MapIconView>& found) const {
+  constexpr float kAlone = 44, kRound = 1.6f;  // canvas units; times as wide as a sign
+  if (!cursor || !mapDisplay) return;
+  const auto sign = found ? found->GetIconObject() : nullptr;
+  const float width = sign ? sign->transform->LocalScale().x : 0;
+  const float unit = mapDisplay->Size().y / (2 * zoom);  // of the canvas, in a metre
+  RectTransform::Of(*cursor)->SetSizeDelta(Vector2::One *
+                                           Mathf::Max(kAlone, width * unit * kRound));
+}
+
 void MapViewCamera::ShowInfo() {
   Vector3 place;
   const bool isThere = FindPointer(place);
   if (cursor) cursor->SetEnabled(isThere);
   const Ref<MapIconView> found = isThere ? Pick(place) : nullptr;
-  if (cursor) cursor->lineWidth = found ? 8 : 4;
+  RingRound(found);
   if (!infoGroup || (found == picked_ && found)) return;
   picked_ = found;
   const MapInfo info = found ? Describe(*found) : MapInfo();

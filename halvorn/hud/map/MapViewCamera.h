@@ -58,6 +58,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   void StopMoveSound() { SetMoving(false); }
   bool FindPointer(Vector3& place);
   Ref<MapIconView> Pick(Vector3 place) const;
+  void RingRound(const Ref<MapIconView>& found) const;
   void ShowInfo();
   void Draw(Vector3 above, float size, const Ref<RenderTexture>& target);
   void LayRooms(float height);

@@ -215,8 +215,11 @@ TEST_F(Overview, TellsNothingOfWhatItsMapHides) {
   const auto map = MapViewCamera::Instance();
   const auto corners = map->mapDisplay->WorldCorners();
   InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  map->zoom = 35;
   world.Step();
   EXPECT_EQ(map->titleText->text, "OLD SUN");
+  const float ring = RectTransform::Of(*map->cursor)->Size().x;
+  EXPECT_GT(ring, map->mapDisplay->Size().x / 5) << "it lies over the sign, of 14 metres";
   cover->SetVisible(true);
   world.Step();
   EXPECT_EQ(map->titleText->text, "");
