@@ -74,8 +74,8 @@ void main() {
   // Less than one step of the screen, so that soft changes show no bands.
   float noise = fract(52.98292 * fract(dot(gl_FragCoord.xy, vec2(0.06711056, 0.00583715))));
   color += (noise - 0.5) / 255;
-#ifdef SMOOTHED  // the next pass finds edges in one number, in which red, brown and cyan differ
-  result = vec4(color, dot(color, vec3(0.7, 1, 0.1)) / 1.8 + 0.35 * max(color.g - color.r, 0));
+#ifdef SMOOTHED  // the next pass finds edges by the shade, and by the red
+  result = vec4(color, dot(color, vec3(0.3, 0.6, 0.1)));
 #else
   result = vec4(color, source.a);
 #endif

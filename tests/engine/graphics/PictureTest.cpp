@@ -62,8 +62,9 @@ TEST_F(Pictures, SoftenTheStepsOfSlantedEdges) {
     return sheet;
   };
   add({0, 0, 1}, {0.94f, 0.22f, 0.29f});
-  const Color brown(0.75f, 0.45f, 0.41f), cyan(0, 0.76f, 0.85f);
-  for (const auto& [color, isMap] : {std::pair(brown, false), {cyan, false}, {cyan, true}}) {
+  const Color brown(0.75f, 0.45f, 0.41f), violet(0.61f, 0.38f, 0.46f), cyan(0, 0.76f, 0.85f);
+  for (const auto& [color, isMap] :
+       {std::pair(brown, false), {violet, false}, {cyan, false}, {cyan, true}}) {
     camera->useEnvironment = !isMap;
     const Ref<MeshRenderer> post = add({-5, 0, 0}, color);
     post->transform->SetEulerAngles({0, 0, 5});
