@@ -28,9 +28,12 @@ void HudValueBar::Update() {
   overRing->gameObject->SetActive(health_->IsAboveMaximum());
   Show(health_->SeenHealth(step), LevelAlertManager::IsGameplayHalted());
 
-  if (Time::time <= trailTime_) return;
-  const float trail = trailRing->FillAmount() - trailSpeed * Time::deltaTime;
-  trailRing->SetFillAmount(Mathf::Max(trail, fraction_));
+  if (Time::time > trailTime_) {
+    const float trail = trailRing->FillAmount() - trailSpeed * Time::deltaTime;
+    trailRing->SetFillAmount(Mathf::Max(trail, fraction_));
+  }
+  // Right below the other it would shine through its soft edges.
+  trailRing->SetEnabled(trailRing->FillAmount() > fraction_);
 }
 
 void HudValueBar::Show(float points, bool isHalted) {
