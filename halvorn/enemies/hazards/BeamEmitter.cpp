@@ -86,6 +86,11 @@ void BeamEmitter::SwitchOff() {
 
 bool BeamEmitter::Warns() const { return Time::time < onSince_ + warnTime; }
 
+static Vector3 PlayersPlace() {
+  const auto player = PlayerCharacter::Instance();
+  return player ? player->body->GetAimTransform()->Position() : Vector3::Zero;
+}
+
 void BeamEmitter::UpdateBeam() {
   if (Time::timeScale == 0 || !isOn_ || !line) return;
   if (hum) hum->mute = suppressed_ || Warns();
@@ -109,6 +114,8 @@ void BeamEmitter::UpdateBeam() {
   Draw(start, endPoint_);
   if (hum) PlaceHum();
   Vector3 touch = endPoint_;
+  const bool goesOn = lastWay_ != Vector3::Zero;
+  const Vector3 his = PlayersPlace() - std::exchange(lastPlace_, PlayersPlace());
   const Vector3 passed = WayPastPlayer(std::exchange(lastWay_, way), way);
   if (!seesPlayer_ && passed != Vector3::Zero) touch = Cast(start, passed, maxLength).point;
   if (seesPlayer_ && !Warns()) {
@@ -121,7 +128,7 @@ void BeamEmitter::UpdateBeam() {
     ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
   }
   if (IsLinked() && PlayerCharacter::ContainsObject(ownerBody_) && !IsPlayerHidden() &&
-      TouchesPlayer())
+      (TouchesPlayer() || (goesOn && WasCrossed(his))))
     TriggerLink();
 }
 
@@ -149,10 +156,9 @@ RaycastHit BeamEmitter::FirstInWay(Vector3 from, Vector3 way, float length) cons
 /// Where it came nearest to him as it swung from one way to the other; none if that is neither of
 /// them. From far away or in few frames it would pass him between two.
 Vector3 BeamEmitter::WayPastPlayer(Vector3 from, Vector3 to) const {
-  const auto player = PlayerCharacter::Instance();
   const Vector3 axis = Vector3::Cross(from, to).Normalized();
-  if (!player || axis == Vector3::Zero) return {};
-  const Vector3 way = player->body->GetAimTransform()->Position() - transform->Position();
+  if (!PlayerCharacter::Instance() || axis == Vector3::Zero) return {};
+  const Vector3 way = PlayersPlace() - transform->Position();
   const Vector3 nearest = (way - axis * Vector3::Dot(way, axis)).Normalized();
   const bool isBetween = Vector3::Dot(Vector3::Cross(from, nearest), axis) > 0 &&
                          Vector3::Dot(Vector3::Cross(nearest, to), axis) > 0;
@@ -216,10 +222,20 @@ void BeamEmitter::FixedUpdate() {
 /// With what he is aimed at, wherever in its cone that is.
 bool BeamEmitter::TouchesPlayer() {
   if (seesPlayer_ || !coneEnabled) return seesPlayer_;
-  const Vector3 way =
-      PlayerCharacter::Instance()->body->GetAimTransform()->Position() - transform->Position();
+  const Vector3 way = PlayersPlace() - transform->Position();
   if (Vector3::Angle(origin->transform->Forward(), way) < spreadAngle)
     Cast(transform->Position(), way, length_);
+  return seesPlayer_;
+}
+
+/// In few frames a dash takes him right through it between two: looks where it was, seen from him.
+bool BeamEmitter::WasCrossed(Vector3 way) {
+  constexpr float kFarthest = 4;  // metres; else somebody has moved him
+  const Vector3 start = transform->Position(), line = origin->transform->Forward();
+  const Vector3 aside = Vector3::ProjectOnPlane(way, line);
+  const float part = Vector3::Dot(PlayersPlace() - start, aside) / aside.SqrMagnitude();
+  if (!(part > 0 && part < 1) || way.Magnitude() > kFarthest) return false;
+  Cast(start + way * part, line, maxLength);
   return seesPlayer_;
 }
 

@@ -76,6 +76,7 @@ class BeamEmitter : public Behaviour {
   void Draw(Vector3 start, Vector3 end);
   void PlaceHum() const;
   bool TouchesPlayer();
+  bool WasCrossed(Vector3 way);
   void TriggerLink();
 
   bool isOn_ = false, suppressed_ = false, seesPlayer_ = false;
@@ -83,6 +84,7 @@ class BeamEmitter : public Behaviour {
   float length_ = 0;   ///< metres
   Vector3 endPoint_;
   Vector3 lastWay_;         ///< in the last frame; none at first
+  Vector3 lastPlace_;       ///< where the player was then
   Vector3 touched_;         ///< where the player was
   float touchesUntil_ = 0;  ///< game time
   float nextImpactAt_ = 0;  ///< game time

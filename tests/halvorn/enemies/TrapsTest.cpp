@@ -102,6 +102,30 @@ TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
   EXPECT_TRUE(beam->IsOn());
 }
 
+TEST_F(Traps, ATripwireFeelsADashInFewFrames) {
+  world.Create<LevelAlertManager>();
+  for (float distance = 0.8f; distance < 3; distance += 0.2f) {
+    const auto wire = world.Spawn("enemies/wire/wire", {-4, 0, distance});
+    wire->transform->SetEulerAngles({0, 90, 0});
+    const auto beam = wire->GetComponentInChildren<BeamEmitter>();
+    player->MoveToPosition({0, 0.1f, 0});
+    world.Run(1.6f);  // until he is safe no more
+    ASSERT_FALSE(beam->SeesPlayer());
+    bool isSeen = false;
+    InputEvents::SetAction("MoveY");
+    InputEvents::SetAction("Dash");
+    for (int frame = 0; frame < 20; ++frame) {
+      world.Step(1 / 20.f);
+      isSeen |= beam->SeesPlayer();
+    }
+    InputEvents::SetAction("MoveY", 0);
+    InputEvents::SetAction("Dash", 0);
+    EXPECT_GT(Position().z, distance + 1);
+    EXPECT_TRUE(isSeen) << distance;
+    Object::Destroy(wire);
+  }
+}
+
 TEST_F(Traps, ATripwireIsBlindWhileAHoodStands) {
   world.Create<LevelAlertManager>();
   const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
