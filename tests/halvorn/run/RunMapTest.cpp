@@ -8,6 +8,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 #include "engine/graphics/surfaces/Palette.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
@@ -223,6 +224,21 @@ TEST_F(RunMap, OffersNothingTwiceInALevelToWhoHasNearlyAll) {
                                                    choice.offeredItems.end());
     EXPECT_GT(offered.size(), 3u);
     EXPECT_EQ(offered.size(), choice.offeredItems.size()) << seed;
+  }
+}
+
+TEST_F(RunMap, OffersElsewhereWhatOnePlaceLacks) {
+  const auto place = [](const char* name) {
+    return Resources::Load<RewardDefinition>(Text("levels/", name));
+  };
+  for (const auto& floor : ContentRollSettings::Instance()->floorDefinitions) {
+    if (floor->depth == 6) break;  // all ways lead to one place
+    const ContentRoller orchard(1, floor->depth, floor, place("orchard"));
+    const ContentRoller kiln(1, floor->depth, floor, place("kiln"));
+    const ContentRoller choir(1, floor->depth, floor, place("choir"));
+    EXPECT_GT(orchard.entryBonus, kiln.entryBonus) << floor->Name();
+    EXPECT_GT(kiln.weaponPicks, orchard.weaponPicks) << floor->Name();
+    EXPECT_GT(choir.firstItemPicks, orchard.firstItemPicks) << floor->Name();
   }
 }
 
