@@ -5,6 +5,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
@@ -21,6 +22,13 @@ ObjectiveLine::State ObjectiveLine::StateOf(const RunModifier* objective) {
   return objective->completed ? State::Met : State::Pending;
 }
 
+/// After what he did: a half sun that has healed him would sound as if it refused to.
+static void SoundFailed() {
+  constexpr float kAfter = 0.6f;  // seconds
+  if (const auto sounds = SoundLibrary::Instance())
+    SoundEventManager::PostEventDelayed(sounds->objectCueB, kAfter);
+}
+
 void ObjectiveLine::Update() {
   const auto level = LevelManager::Instance();
   const auto choice = level ? level->levelChoice : nullptr;
@@ -35,7 +43,7 @@ void ObjectiveLine::Update() {
   const State before = std::exchange(state_, state);
   if (state == before || !isHeard || before != State::Pending || !LevelManager::CanAct()) return;
   if (state == State::Met) SoundLibrary::PlayStageDone({});
-  if (state == State::Failed) SoundLibrary::PlayDenied();
+  if (state == State::Failed) SoundFailed();
 }
 
 void ObjectiveLine::Show(const RunModifier& objective, State state) {
