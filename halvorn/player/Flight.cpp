@@ -10,6 +10,7 @@
 #include "halvorn/platform/DebugCommands.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/PlayerStates.h"
@@ -106,8 +107,10 @@ void Flight::Update() {
 void Flight::ReadDash() {
   if (InputManager::GetButtonDown(InputActionId::Jump)) jumpTime_ = Time::unscaledTime;
   if (InputManager::GetButtonDown(InputActionId::Dash) && player_.hub->InputAllowed.Get() &&
-      !player_.IsInputPaused())  // or he would dash out of each page that this button closes
+      !player_.IsInputPaused()) {  // or he would dash out of each page that this button closes
     dashWish_ = Time::unscaledTime;
+    if (LacksBreath() && !player_.FliesFreely()) SoundLibrary::PlayWeaponCue(player_.gameObject);
+  }
   if (Time::unscaledTime - dashWish_ < kEarly && CanDash()) Dash();
   if (Time::unscaledTime < dashTurnEnd_) TurnDash();
 }
@@ -152,11 +155,13 @@ bool Flight::IsDashGliding() const {
          Time::time < player_.dashReadyTime - player_.dashCooldown + player_.dashGlideWindow;
 }
 
+bool Flight::LacksBreath() const {
+  return player_.dashEnergyCost > 0 && player_.energy < player_.dashEnergyCost;
+}
+
 bool Flight::CanDash() const {
   return player_.hub->InputAllowed.Get() && !player_.IsControlLocked() && !player_.FliesFreely() &&
-         !LevelManager::IsLevelOver() &&
-         (player_.energy >= player_.dashEnergyCost || player_.dashEnergyCost <= 0) &&
-         !player_.IsDashCoolingDown();
+         !LevelManager::IsLevelOver() && !LacksBreath() && !player_.IsDashCoolingDown();
 }
 
 /// In this very frame; his legs may hear of it in the next one, and he would leap ahead first. A

@@ -43,6 +43,7 @@ class Flight {
   int MovementMode() const;
   bool IsHeldUp() const;  ///< nothing pulls him down
   bool CanDash() const;
+  bool LacksBreath() const;  ///< for a dash
   bool IsDashGliding() const;
   void Push(float force, Vector2 direction);
   /// Something throws him up. A dash in the same moment takes nothing away, nor within so many

@@ -5,6 +5,7 @@
 #include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
@@ -272,14 +273,18 @@ TEST_F(Abilities, PaysForDashesUnlessTheyAreFree) {
     int mode;
     float energy, left;
   };
+  world.Create<SoundEventManager>();
+  world.Create<SoundLibrary>();
   for (const auto& [mode, energy, left] :
        {Case{0, 10, 0}, Case{0, 9.9f, 9.9f}, Case{2, 50, 50}, Case{3, 50, 50}}) {
     SetMode(mode);
     player->energy = energy;
     const Vector3 before = Position();
+    SoundCapture sounds;
     Press("Dash");
     Release("Dash");
     EXPECT_NEAR(player->energy, left, 0.01f) << "mode " << mode;
+    EXPECT_EQ(std::ranges::count(sounds.Events(), "Dry_Fire"), energy < 10) << "he has no breath";
     const bool dashes = mode != 3 && energy >= 10;
     EXPECT_EQ(Vector3::Distance(Position(), before) > 1, dashes) << "mode " << mode;
     world.Run(1.5f);
