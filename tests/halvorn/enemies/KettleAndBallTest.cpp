@@ -454,6 +454,19 @@ TEST_F(Kettle, IsHurtThroughWhatItsPhaseOpens) {
   EXPECT_TRUE(machine->IsDead());
 }
 
+/// Or nobody could ever beat it.
+TEST_F(Kettle, OpensItsCoreHoweverMuchThatTakes) {
+  DamageableBody& core = *machine->coreObject;
+  core.health = core.maxHealth = machine->health;
+  Begin("Gasp");
+  machine->bodies[0]->TakeDamage(machine->health);
+  Begin("Stalk");
+  Fight(1);
+  ASSERT_FALSE(core.IsIntact());
+  for (int second = 0; second < 30 && !core.IsIntact(); ++second) Fight(1);
+  EXPECT_TRUE(core.IsIntact());
+}
+
 /// Nine metres of white would come and go before his eyes.
 TEST_F(Kettle, DrawsThePlateUnderItsFireUpAndDown) {
   const GameObject& plate = *machine->coverObject;

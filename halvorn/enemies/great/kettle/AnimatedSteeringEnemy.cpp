@@ -35,10 +35,10 @@ namespace halvorn {
 DESCRIBE(AnimatedSteeringEnemy,
          FIELDS(health, mainBody, phaseOneDamageFactor, phaseTwoDamageFactor,
                 phaseTwoHealthFraction, coreObject, damageChunk, chunksForSpecialPart, reactionPart,
-                specialPart, phaseTwoStages, phaseTwoOpeningPart, phaseOneModel, phaseTwoModel,
-                hatchCycler, body, aimDriver, coverObject, indicatorBody, head, weapons,
-                linkedBehaviours, legs, slideObject, slideHeightA, slideHeightB, slideDuration,
-                landPrefab, stampPrefab, springSlides, announceDelay, announceEffect,
+                specialPart, phaseTwoStages, coreStages, phaseTwoOpeningPart, phaseOneModel,
+                phaseTwoModel, hatchCycler, body, aimDriver, coverObject, indicatorBody, head,
+                weapons, linkedBehaviours, legs, slideObject, slideHeightA, slideHeightB,
+                slideDuration, landPrefab, stampPrefab, springSlides, announceDelay, announceEffect,
                 announceRotator, announceLength, awakenRotatorA, awakenRotatorB, awakenTargetA,
                 awakenTargetB, followRate, turnRate, standOffDistance, walkRadius, minPitch,
                 maxPitch, phaseTwoFollowRate, phaseTwoTurnRate, stepHeight, riseHeight,
@@ -50,7 +50,7 @@ DESCRIBE(AnimatedSteeringEnemy,
          ALIAS(BeginPursuitEnd, StopMoving), ALIAS(BeginSpinEnd, EndSpin),
          ALIAS(RiseEnd, ReturnToBase), ALIAS(LungeEnd, ReturnToBase), ALIAS(SlideToAEnd, SlideToB),
          ALIAS(SlideToBEnd, SlideToA), ALIAS(BeginPulseEnd, EndPulse), ALIAS(OpenEnd, Close),
-         MUST_HAVE(body, aimDriver, mainBody, coreObject, head))
+         MUST_HAVE(body, aimDriver, mainBody, coreObject, coreStages, head))
 
 void AnimatedSteeringEnemy::Awake() {
   EnemyBase::Awake();
@@ -189,6 +189,7 @@ void AnimatedSteeringEnemy::BeginPhaseTwo() {
 void AnimatedSteeringEnemy::BareCore() {
   constexpr float kRiseTime = 2;  // seconds
   FrameFlame(false);
+  activeStages_ = coreStages;
   mainBody->gameObject->SetActive(false);
   if (hatchCycler) std::exchange(hatchCycler, nullptr)->SwitchOff();
   coreObject->gameObject->SetActive(true);

@@ -41,6 +41,7 @@ class AnimatedSteeringEnemy : public EnemyBase {
 
   // The second phase.
   std::vector<PartStage> phaseTwoStages;
+  std::vector<PartStage> coreStages;  ///< once only its core is left
   Ref<EnemyPart> phaseTwoOpeningPart;
   Ref<GameObject> phaseOneModel, phaseTwoModel;  ///< the second takes the place of the first
   Ref<HatchCycler> hatchCycler;                  ///< runs then
