@@ -195,7 +195,8 @@ float Explosion::OwnReach(const Ref<GameObject>& prefab) {
 
 bool Explosion::WouldHurt(const StunnableBody& owner, const Ref<GameObject>& prefab,
                           Vector3 place) {
-  if (Vector3::Distance(owner.GetAimTransform()->Position(), place) >= OwnReach(prefab))
+  if (owner.HasFirstCounter() ||
+      Vector3::Distance(owner.GetAimTransform()->Position(), place) >= OwnReach(prefab))
     return false;
   const auto body = owner.GetComponentInChildren<Collider>();
   return !body || !prefab->GetComponent<Explosion>()->lineOfSightTest ||

@@ -327,8 +327,7 @@ bool WeaponController::IsInOwnBlast() const {
                               : nullptr;
   const float reach = Explosion::OwnReach(blast);
   const Ref<Camera> camera = *MainCameraHolder::MainCamera;
-  if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway() || ownerBody->HasFirstCounter())
-    return false;
+  if (reach == 0 || !camera || !MayPlayerFire() || IsPutAway()) return false;
   const auto shot = detonatable_.Target();
   if (charge || shot)
     return Explosion::WouldHurt(*ownerBody, blast,

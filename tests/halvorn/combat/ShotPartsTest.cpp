@@ -13,6 +13,7 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/lighting/lamps/LightIntensityFade.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
@@ -210,6 +211,21 @@ TEST_F(ShotParts, ABundleOpensBeforeAWallBehindWhichHeHides) {
   world.Run(0.2f);
   ASSERT_EQ(machine->health, 100);
   Box(place - Vector3(0, 0, 0.8f), {6, 8, 0.2f});
+  world.Run(0.2f);
+  EXPECT_LT(machine->health, 95);
+  EXPECT_EQ(player->HealthFraction(), 1);
+}
+
+TEST_F(ShotParts, ABundleOpensBesideWhomBlastsPassBy) {
+  const auto bundle = ThrowBundle({0, 0, 5}, 2);
+  ASSERT_TRUE(bundle);
+  const Vector3 place = bundle->transform->Position();
+  const auto machine = Target(place + Vector3(0, 0.5f, 1.5f), 100, Layer::Actor);
+  player->motor->SetPosition(place - Vector3(0, 0, 2));
+  world.Run(0.2f);
+  ASSERT_EQ(machine->health, 100);
+  Resources::Load<StatModifierDefinition>("gadgets/beetle")->Apply();
+  player->damageHandler->ResetHealth();
   world.Run(0.2f);
   EXPECT_LT(machine->health, 95);
   EXPECT_EQ(player->HealthFraction(), 1);
