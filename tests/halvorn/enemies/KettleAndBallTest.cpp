@@ -493,6 +493,16 @@ TEST_F(Kettle, FiresOnlyAtWhomItsHeadHasFound) {
   EXPECT_FALSE(gun->enabled());
 }
 
+TEST_F(Kettle, LosesWhoeverHidesBehindAWall) {
+  Begin("Follow");
+  for (int i = 0; i < 50 && !machine->head->IsLockedOn(); ++i) Fight(0.1f);
+  ASSERT_TRUE(machine->head->IsLockedOn());
+  const Vector3 half = (Position() + machine->head->transform->Position()) / 2;
+  Box(half, {60, 60, 1});
+  Fight(0.1f);
+  EXPECT_FALSE(machine->head->IsLockedOn());
+}
+
 struct Ball : Duel<GravityToggleEnemy> {
   Ball() : Duel("great/ball/hall", "great/ball/ball") {}
 };

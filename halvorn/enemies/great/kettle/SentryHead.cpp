@@ -6,6 +6,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
 
@@ -94,8 +95,13 @@ void SentryHead::Scan() {
 }
 
 void SentryHead::LockOn(Vector3 way) {
-  const bool isSeen = pulsing_ || (Vector3::Angle(mount->Forward(), {way.x, 0, way.z}) < kSight &&
-                                   (!tracker || tracker->hasSight));
+  // Great machines know where he is; this one has to see him.
+  const auto isHidden = [&] {
+    return tracker &&
+           SceneObjectUtility::IsLineBlocked(tracker->eye->Position(), transform->Position() + way);
+  };
+  const bool isSeen =
+      pulsing_ || (Vector3::Angle(mount->Forward(), {way.x, 0, way.z}) < kSight && !isHidden());
   if (!isSeen) {
     if (std::exchange(lockedOn_, false)) FadeTo(idleColour);
     lockTimer_ = 0;
