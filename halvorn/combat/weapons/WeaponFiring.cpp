@@ -289,20 +289,23 @@ void WeaponController::Sweep() {
   if (std::fabs(sweep.y) > 1) sweepStep_.y = std::copysign(sweepStep_.y, -sweep.y);
 }
 
+constexpr float kWidestStray = 12.5f;  // degrees to each side
+
 float WeaponController::WidestStray() const {
-  return 12.5f * (1 - (ownerBody ? ownerBody->accuracyBonus : 0));
+  return kWidestStray * (1 - (ownerBody ? ownerBody->accuracyBonus : 0));
 }
 
-/// How far one of the shots leaves the aim, as pitch and yaw.
+/// How far one of the shots leaves the aim, as pitch and yaw. A fan is meant to be that wide, also
+/// for whoever aims better.
 Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
-  const float fan = (index - (weapon.projectilesPerShot - 1) * 0.5f) * weapon.fanSpacing;
-  const float width = (1 - Mathf::Clamp01(weapon.accuracy - spreadHeat_)) / 2;
-  const float degrees = 2 * WidestStray();
+  const float place = index - (weapon.projectilesPerShot - 1) * 0.5f;
+  const float fan = place * weapon.fanSpacing * 2 * kWidestStray;
+  const float width = (1 - Mathf::Clamp01(weapon.accuracy - spreadHeat_)) * WidestStray();
   const float pitch = Random::Range(-width, width), yaw = Random::Range(-width, width);
-  if (weapon.sweepPattern) return sweep * (fan * degrees);
+  if (weapon.sweepPattern) return sweep * fan;
   const float pitchSide = MathHelpers::RandomMinusOneOrZero();
   const float yawSide = MathHelpers::RandomMinusOneOrZero();
-  return Vector2(pitchSide * fan + pitch, yawSide * fan + yaw) * degrees;
+  return {pitchSide * fan + pitch, yawSide * fan + yaw};
 }
 
 constexpr float kPointBlank = 2;  // metres from the eye; a hand would shoot past small things there

@@ -261,8 +261,13 @@ TEST_F(WayToFire, SweepsARoomWithAFan) {
   Take("weapons/lyrebird");
   const Ref<DamageableBody> crates[] = {Target({-1.3f, 1.4f, 6}), Target({1.3f, 1.4f, 6})};
   Aim({0, 1.4f, 10});
-  Fire(1.5f);
-  for (const auto& crate : crates) EXPECT_LT(crate->health, crate->maxHealth);
+  for (const float aimsBetter : {0.f, 0.5f}) {  // with a Kestrel
+    player->body->accuracyBonus = aimsBetter;
+    for (const auto& crate : crates) crate->health = crate->maxHealth;
+    Fire(1.5f);
+    for (const auto& crate : crates) EXPECT_LT(crate->health, crate->maxHealth) << aimsBetter;
+    world.Run(3);
+  }
 }
 
 TEST_F(WayToFire, SlowsHisLookNoLongerThanHeHoldsIt) {
