@@ -335,7 +335,9 @@ void RunFlowController::Browse() {
     if (timer_ > rideDuration) SetState(State::Close);
     return;
   }
-  leaves_ |= CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back);
+  if (CanTakeInput() && InputManager::GetButtonDown(InputActionId::Back) &&
+      !std::exchange(leaves_, true))
+    SoundLibrary::PlayMenuBack();
   if (timer_ <= browseDelay) return StepAhead();
   if (selectedIndex_ < 0) {
     SelectEntry(firstIndex_);

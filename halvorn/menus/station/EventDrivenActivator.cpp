@@ -16,6 +16,7 @@
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
+#include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/SharedHelpers.h"
@@ -59,7 +60,8 @@ void EventDrivenActivator::Update() {
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = !isAllowed;
   if (!IsCalling()) return;
   PlayerCharacter::Instance()->SetViewLocked(true);
-  leaves_ |= InputManager::GetButtonDown(InputActionId::Back);
+  if (InputManager::GetButtonDown(InputActionId::Back) && !std::exchange(leaves_, true))
+    SoundLibrary::PlayMenuBack();
   RunFlowController::Instance()->StepAhead();
   if (Time::time <= sequenceStartTime_) return;
   sequenceStartTime_ = 0;
