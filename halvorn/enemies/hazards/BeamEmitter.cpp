@@ -232,9 +232,10 @@ bool BeamEmitter::TouchesPlayer() {
 bool BeamEmitter::WasCrossed(Vector3 way) {
   constexpr float kFarthest = 4;  // metres; else somebody has moved him
   const Vector3 start = transform->Position(), line = origin->transform->Forward();
-  const Vector3 aside = Vector3::ProjectOnPlane(way, line);
-  const float part = Vector3::Dot(PlayersPlace() - start, aside) / aside.SqrMagnitude();
+  const Vector3 aside = Vector3::ProjectOnPlane(way, line), him = PlayersPlace() - start;
+  const float part = Vector3::Dot(him, aside) / aside.SqrMagnitude();
   if (!(part > 0 && part < 1) || way.Magnitude() > kFarthest) return false;
+  if (Vector3::Dot(him, line) > length_) return false;  // it ends before him
   Cast(start + way * part, line, maxLength);
   return seesPlayer_;
 }

@@ -102,27 +102,33 @@ TEST_F(Traps, ATripwireIsOffWhileItIsStunnedAndWhileALevelHoldsATether) {
   EXPECT_TRUE(beam->IsOn());
 }
 
-TEST_F(Traps, ATripwireFeelsADashInFewFrames) {
+TEST_F(Traps, ATripwireFeelsADashInFewFramesUnlessSomethingIsBeforeIt) {
   world.Create<LevelAlertManager>();
-  for (float distance = 0.8f; distance < 3; distance += 0.2f) {
+  const auto feels = [&](float distance) {
     const auto wire = world.Spawn("enemies/wire/wire", {-4, 0, distance});
     wire->transform->SetEulerAngles({0, 90, 0});
     const auto beam = wire->GetComponentInChildren<BeamEmitter>();
     player->MoveToPosition({0, 0.1f, 0});
     world.Run(1.6f);  // until he is safe no more
-    ASSERT_FALSE(beam->SeesPlayer());
-    bool isSeen = false;
+    EXPECT_FALSE(beam->SeesPlayer());
+    bool isFelt = false;
     InputEvents::SetAction("MoveY");
     InputEvents::SetAction("Dash");
     for (int frame = 0; frame < 20; ++frame) {
       world.Step(1 / 20.f);
-      isSeen |= beam->SeesPlayer();
+      isFelt |= beam->SeesPlayer();
     }
     InputEvents::SetAction("MoveY", 0);
     InputEvents::SetAction("Dash", 0);
     EXPECT_GT(Position().z, distance + 1);
-    EXPECT_TRUE(isSeen) << distance;
     Object::Destroy(wire);
+    return isFelt;
+  };
+  for (float distance = 0.8f; distance < 3; distance += 0.2f) {
+    EXPECT_TRUE(feels(distance)) << distance;
+    const auto post = Box({-2, 1, distance}, {0.4f, 2, 0.4f});
+    EXPECT_FALSE(feels(distance)) << distance;
+    Object::Destroy(post->gameObject);
   }
 }
 
