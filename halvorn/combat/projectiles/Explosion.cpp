@@ -195,7 +195,7 @@ float Explosion::OwnReach(const Ref<GameObject>& prefab) {
 
 bool Explosion::WouldHurt(const StunnableBody& owner, const Ref<GameObject>& prefab,
                           Vector3 place) {
-  if (owner.HasFirstCounter() ||
+  if (owner.HasFirstCounter() || owner.IsShielded() ||
       Vector3::Distance(owner.GetAimTransform()->Position(), place) >= OwnReach(prefab))
     return false;
   const auto body = owner.GetComponentInChildren<Collider>();

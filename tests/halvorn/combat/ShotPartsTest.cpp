@@ -249,15 +249,17 @@ TEST_F(ShotParts, HeIsWarnedOfWhatWouldHurtHim) {
                {"weapons/heron", {1.5f, 0, 0.5f}},
                {"weapons/heron", {8, 0, 0}},
                {"weapons/stork", {0, 1.6f, 2}}};
-  for (const auto& [weapon, at] : shots) {
-    const auto hand = Take(weapon);
-    Aim(at);
-    const bool isWarned = hand->IsInOwnBlast();
-    player->damageHandler->ResetHealth();
-    Fire(0.1f);
-    world.Run(1);
-    EXPECT_EQ(isWarned, player->HealthFraction() < 0.95f) << weapon << " at " << at.z;
-  }
+  for (const float shielded : {0, 60})  // by a Snail
+    for (const auto& [weapon, at] : shots) {
+      player->body->shieldedUntil = shielded;
+      const auto hand = Take(weapon);
+      Aim(at);
+      const bool isWarned = hand->IsInOwnBlast();
+      player->damageHandler->ResetHealth();
+      Fire(0.1f);
+      world.Run(1);
+      EXPECT_EQ(isWarned, player->HealthFraction() < 0.95f) << weapon << " at " << at.z;
+    }
 }
 
 TEST_F(ShotParts, AWeavingShotStraysToBothSidesOfItsWay) {
