@@ -118,8 +118,9 @@ void BeamEmitter::UpdateBeam() {
   const Vector3 his = PlayersPlace() - std::exchange(lastPlace_, PlayersPlace());
   const Vector3 passed = WayPastPlayer(std::exchange(lastWay_, way), way);
   if (!seesPlayer_ && passed != Vector3::Zero) touch = Cast(start, passed, maxLength).point;
+  if (!seesPlayer_ && goesOn) touch = WhereCrossed(his);
   if (seesPlayer_ && !Warns()) {
-    touched_ = touch;
+    touched_ = touch - PlayersPlace();
     touchesUntil_ = Time::time + Time::fixedDeltaTime;
   }
   if (beamCollider) beamCollider->SetEnabled(Time::time <= touchesUntil_);
@@ -128,7 +129,7 @@ void BeamEmitter::UpdateBeam() {
     ObjectPool::SpawnAt(impactPrefab, endPoint_, Quaternion::LookRotation(hit.normal));
   }
   if (IsLinked() && PlayerCharacter::ContainsObject(ownerBody_) && !IsPlayerHidden() &&
-      (TouchesPlayer() || (goesOn && WasCrossed(his))))
+      TouchesPlayer())
     TriggerLink();
 }
 
@@ -163,6 +164,17 @@ Vector3 BeamEmitter::WayPastPlayer(Vector3 from, Vector3 to) const {
   const bool isBetween = Vector3::Dot(Vector3::Cross(from, nearest), axis) > 0 &&
                          Vector3::Dot(Vector3::Cross(nearest, to), axis) > 0;
   return isBetween ? nearest : Vector3::Zero;
+}
+
+/// In few frames a dash takes him right through it between two: looks where it was, seen from him.
+Vector3 BeamEmitter::WhereCrossed(Vector3 way) {
+  constexpr float kFarthest = 4;  // metres; else somebody has moved him
+  const Vector3 start = transform->Position(), line = origin->transform->Forward();
+  const Vector3 aside = Vector3::ProjectOnPlane(way, line), him = PlayersPlace() - start;
+  const float part = Vector3::Dot(him, aside) / aside.SqrMagnitude();
+  if (!(part > 0 && part < 1) || way.Magnitude() > kFarthest) return {};
+  if (Vector3::Dot(him, line) > length_) return {};  // it ends before him
+  return Cast(start + way * part, line, maxLength).point;
 }
 
 // ---- What is seen and felt ---------------------------------------------------------------------
@@ -204,12 +216,12 @@ void BeamEmitter::LateUpdate() {
   Draw(start, start + way * (hit ? hit.distance * lengthScale : maxLength));
 }
 
-/// Until physics has felt it, it lies where he was touched, however far the beam has swung since.
+/// Until physics has felt it, it lies where he was touched, however far either has gone since.
 /// It reaches a little into him, and is off otherwise: it is wider than it looks.
 void BeamEmitter::FixedUpdate() {
   if (!isOn_ || !beamCollider || !beamCollider->enabled()) return;  // two may share it
   constexpr float kInto = 0.5f;                                     // metres
-  const Vector3 way = touched_ - transform->Position();
+  const Vector3 way = PlayersPlace() + touched_ - transform->Position();
   const float reach = way.Magnitude() + kInto;
   Transform& laid = *beamCollider->transform;
   laid.SetPosition(transform->Position() + way.Normalized() * ((reach + colliderInset) / 2));
@@ -225,18 +237,6 @@ bool BeamEmitter::TouchesPlayer() {
   const Vector3 way = PlayersPlace() - transform->Position();
   if (Vector3::Angle(origin->transform->Forward(), way) < spreadAngle)
     Cast(transform->Position(), way, length_);
-  return seesPlayer_;
-}
-
-/// In few frames a dash takes him right through it between two: looks where it was, seen from him.
-bool BeamEmitter::WasCrossed(Vector3 way) {
-  constexpr float kFarthest = 4;  // metres; else somebody has moved him
-  const Vector3 start = transform->Position(), line = origin->transform->Forward();
-  const Vector3 aside = Vector3::ProjectOnPlane(way, line), him = PlayersPlace() - start;
-  const float part = Vector3::Dot(him, aside) / aside.SqrMagnitude();
-  if (!(part > 0 && part < 1) || way.Magnitude() > kFarthest) return false;
-  if (Vector3::Dot(him, line) > length_) return false;  // it ends before him
-  Cast(start + way * part, line, maxLength);
   return seesPlayer_;
 }
 

@@ -71,12 +71,12 @@ class BeamEmitter : public Behaviour {
   RaycastHit Cast(Vector3 from, Vector3 way, float length);
   RaycastHit FirstInWay(Vector3 from, Vector3 way, float length) const;
   Vector3 WayPastPlayer(Vector3 from, Vector3 to) const;
+  Vector3 WhereCrossed(Vector3 way);
   bool Warns() const;
   void PulseSpread();
   void Draw(Vector3 start, Vector3 end);
   void PlaceHum() const;
   bool TouchesPlayer();
-  bool WasCrossed(Vector3 way);
   void TriggerLink();
 
   bool isOn_ = false, suppressed_ = false, seesPlayer_ = false;
@@ -85,7 +85,7 @@ class BeamEmitter : public Behaviour {
   Vector3 endPoint_;
   Vector3 lastWay_;         ///< in the last frame; none at first
   Vector3 lastPlace_;       ///< where the player was then
-  Vector3 touched_;         ///< where the player was
+  Vector3 touched_;         ///< where it met him, from his middle
   float touchesUntil_ = 0;  ///< game time
   float nextImpactAt_ = 0;  ///< game time
   float pulseTime_ = 0;

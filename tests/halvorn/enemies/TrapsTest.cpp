@@ -132,6 +132,25 @@ TEST_F(Traps, ATripwireFeelsADashInFewFramesUnlessSomethingIsBeforeIt) {
   }
 }
 
+TEST_F(Traps, ABeamBurnsWhoeverDashesThroughItInFewFrames) {
+  for (const float rate : {20.f, 30.f})
+    for (float distance = 1; distance < 3; distance += 0.3f) {
+      const auto beam = world.Spawn("enemies/rotor/beam", {-4, 1.2f, distance});
+      beam->transform->SetEulerAngles({0, 90, 0});
+      beam->GetComponent<BeamEmitter>()->SwitchOn();
+      player->MoveToPosition({0, 0.1f, 0});
+      world.Run(1.6f);  // until he is safe no more
+      Heal();
+      InputEvents::SetAction("MoveY");
+      InputEvents::SetAction("Dash");
+      for (float time = 0; time < 1; time += 1 / rate) world.Step(1 / rate);
+      InputEvents::SetAction("MoveY", 0);
+      InputEvents::SetAction("Dash", 0);
+      EXPECT_TRUE(IsHurt()) << rate << " from " << distance;
+      Object::Destroy(beam);
+    }
+}
+
 TEST_F(Traps, ATripwireIsBlindWhileAHoodStands) {
   world.Create<LevelAlertManager>();
   const auto wire = world.Spawn("enemies/wire/wire", {-8, 0, 6});
