@@ -4,11 +4,13 @@
 
 #include "engine/World.h"
 #include "engine/animation/Animation.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/physics/Collider.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
@@ -268,6 +270,19 @@ TEST_F(MotionScene, TheBenchmarkCountsWhatItMakes) {
   EXPECT_TRUE(benchmark->statsText->text.starts_with("9 "));
   for (int i = 0; i < 4; ++i) benchmark->Decrease();
   EXPECT_EQ(benchmark->Total(), 0);
+}
+
+TEST(MotionPage, ShowsTheBodiesThatItAddsAndKeepsThemOnTheFloor) {
+  World world;
+  SceneManager::LoadSceneNow("motion");
+  world.Step();
+  const auto field = Object::FindObjectOfType<KitBenchmark>();
+  const Vector3 first = field->transform->GetChild(0)->Position();
+  const float across = Camera::main()->WorldToViewportPoint(first).x;
+  EXPECT_TRUE(across > 0 && across < 1) << across;
+  while (field->Total() < 200) field->Increase();
+  const auto last = field->transform->GetChild(field->transform->ChildCount() - 1);
+  EXPECT_TRUE(Physics::Raycast(last->Position(), Vector3::Down, 5, kSolidLayers));
 }
 
 TEST_F(MotionScene, WhatIsThrownKeepsTheSpeedOfItsThrower) {
