@@ -116,9 +116,9 @@ void Flight::ReadDash() {
 }
 
 bool Flight::MayRise() const {
-  return player_.IsHoverMode() && !ranDry_ && player_.hub->InputAllowed.Get() &&
-         !player_.IsControlLocked() && !LevelManager::IsLevelOver() &&
-         (player_.hoverReplacesJump || !player_.motor->Grounded());
+  return player_.IsHoverMode() && !player_.outOfPlay && !ranDry_ &&
+         player_.hub->InputAllowed.Get() && !player_.IsControlLocked() &&
+         !LevelManager::IsLevelOver() && (player_.hoverReplacesJump || !player_.motor->Grounded());
 }
 
 /// While he holds it he hovers.

@@ -169,6 +169,7 @@ TEST_F(Character, RisesOutsideTheHallsWithJetsToo) {
   InputEvents::SetAction("Jump");
   world.Run(2);
   EXPECT_GT(Position().y, height + 5);
+  EXPECT_GE(player->energy, player->maxEnergy) << "he needs it within";
 }
 
 TEST_F(Character, RisesWithoutAJumpWithTheKite) {
