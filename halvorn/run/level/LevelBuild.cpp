@@ -308,14 +308,6 @@ Vector3 FindStartPoint(const LevelManager& level) {
   return point + Vector3(0, -10, -10);
 }
 
-void PutRoomsToSleep(const LevelManager& level) {
-  for (Room& room : Alive(level.levelRooms)) {
-    room.dormant = false;
-    room.RefreshBodies();
-    room.Deactivate();
-  }
-}
-
 void ReportLonelyRooms(const LevelManager& level) {
   for (const Room& room : Alive(level.levelRooms))
     if (room.connections.empty() && room.doors.empty())
@@ -483,7 +475,8 @@ Routine LevelManager::Build() {
   if (const auto anchor = PlayerStartAnchor::Instance(); holdPlayer && anchor)
     anchor->HoldPlayerForBuild();
   stage = Stage::Filled;
-  PutRoomsToSleep(*this);
+  // They sleep already, but not what has come into them since.
+  for (Room& room : Alive(levelRooms)) room.Deactivate(true);
   ReportLonelyRooms(*this);
 
   buildProgress = 1;

@@ -10,6 +10,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
+#include "engine/graphics/Light.h"
 #include "engine/physics/CharacterController.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -104,6 +105,20 @@ TEST(LevelBuild, KeepsTheWayInOpen) {
   }
   const BuiltLevel built(85522, 6, "levels/crown");
   EXPECT_FALSE(built.level->startDoorway->HasRoomAhead()) << "its wall would hide half of it";
+}
+
+TEST(LevelBuild, LeavesHallsTheirLamps) {
+  const BuiltLevel built(3, 3, "levels/choir");
+  int lit = 0;
+  for (const auto& room : built.level->levelRooms) {
+    room->Activate();
+    for (const Ref<Light> lamp : room->GetComponentsInChildren<Light>(true)) {
+      if (!lamp->transform->Parent()->gameObject->activeInHierarchy()) continue;
+      EXPECT_TRUE(lamp->gameObject->activeSelf()) << lamp->Name() << " in " << room->Name();
+      ++lit;
+    }
+  }
+  EXPECT_GE(lit, 3);
 }
 
 /// Whoever has never played is shown whom to fight, and not from behind.
