@@ -17,6 +17,7 @@
 #include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/core/LayerUtility.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -223,6 +224,7 @@ void ReturningThrownWeapon::Catch() {
   transform->SetLocalRotation(handRotation_);
   transform->SetLocalScale(handScale_);
   SetLayer(hand_->gameObject->layer);
+  if (const auto model = GetComponentInParent<ItemViewModel>()) model->JoinCloak();
   SoundEventManager::PostEvent(catchSound, gameObject);
 }
 

@@ -5,7 +5,6 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
-#include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/projectiles/BeamWeaponEffect.h"
 #include "halvorn/combat/projectiles/HitscanBullet.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
@@ -188,8 +187,7 @@ void WeaponController::TakeInHand(const WeaponItem& weapon) {
   weapon.TintRenderers(*object);
   if (const auto arm = Instantiate(weaponRig->armPrefab, Ref(object->transform)))
     weaponRig->WeaponModel()->arm = arm->transform;
-  if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding())
-    model_->ApplyOverrideMaterial();
+  model_->JoinCloak();
 }
 
 void WeaponController::SpawnHeldModel() {

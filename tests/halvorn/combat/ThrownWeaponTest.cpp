@@ -7,6 +7,7 @@
 #include "halvorn/combat/projectiles/ProjectileParts.h"
 #include "halvorn/combat/weapons/ReturningThrownWeapon.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/motor/MovingPlatform.h"
 #include "tests/halvorn/combat/ShootingRange.h"
@@ -36,6 +37,22 @@ TEST_F(ThrownWeapon, ComesBackWithoutWhatItWasStuckIn) {
   EXPECT_FALSE(blade->IsOut());
   EXPECT_EQ(blade->transform->Parent(), hand->Model()->transform);
   EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+}
+
+/// It lay solid on a hand that could hardly be seen.
+TEST_F(ThrownWeapon, IsAsHiddenAsTheHandThatItComesBackTo) {
+  const auto hand = Take("weapons/swallow");
+  const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
+  const auto look = blade->GetComponentInChildren<MeshRenderer>();
+  const auto own = look->sharedMaterial();
+  Fire(0.05f);
+  const auto moth = world.Spawn("gadgets/devices/moth");
+  world.Run(3);
+  ASSERT_FALSE(blade->IsOut());
+  EXPECT_EQ(look->sharedMaterial(), GameSettings::Instance()->cloakMaterial);
+  Object::Destroy(moth);
+  world.Step();
+  EXPECT_EQ(look->sharedMaterial(), own);
 }
 
 /// It is so fast there that the last frame of its way is metres long.

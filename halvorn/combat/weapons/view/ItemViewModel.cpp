@@ -9,6 +9,7 @@
 #include "engine/particles/ParticleSystem.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 
@@ -85,6 +86,10 @@ void ItemViewModel::RestoreMaterials() {
     if (saved.renderer) saved.renderer->SetMaterials(saved.materials);
   if (!saved_.empty() && iconRenderer) iconRenderer->gameObject->SetActive(true);
   saved_.clear();
+}
+
+void ItemViewModel::JoinCloak() {
+  if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding()) ApplyOverrideMaterial();
 }
 
 void ItemViewModel::ApplyDisplayMode(Ref<Material> material) {
