@@ -12,6 +12,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
 
@@ -116,7 +117,8 @@ void NoticeFader::Update() {
     LockPlayer(isHeld && (hasLocked_ || StandsFirm()));
     isNews_ |= progress_ > 0 && !isHeld && !wasFull_;
     const float time = Settings().holdTime;
-    const float change = time > 0 ? Time::deltaTime * *CheatCommands::promptFillFactor / time : 1;
+    const float hand = TimeScaleUtility::HandDelta() * *CheatCommands::promptFillFactor;
+    const float change = time > 0 ? hand / time : 1;
     Fill(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
   }
   TellToHold();

@@ -108,6 +108,13 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   EXPECT_FALSE(player->IsControlLocked());
   EXPECT_FALSE(prompt->holdWord->activeSelf()) << "he has held it long enough";
 
+  PauseController::Instance()->SetNormalTimeScale(0.2f);
+  InputEvents::Press(KeyCode::F);
+  world.Run(1.3f);
+  InputEvents::Release(KeyCode::F);
+  EXPECT_EQ(lever.pulls, 2) << "no slow motion slows his hands";
+  PauseController::Instance()->SetNormalTimeScale(1);
+
   accessor->ShowTextPrompt()->SetText("Pull");
   world.Step();
   EXPECT_FALSE(prompt) << "there is one at a time";
