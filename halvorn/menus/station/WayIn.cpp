@@ -220,11 +220,11 @@ Ref<InteractableDevice> WayIn::ChooseDoor(Vector3 from) const {
   const auto start = LevelManager::Instance()->startDoorway;
   const auto marks = OffscreenIndicatorManager::Instance();
   const Ref<Transform> marked = marks ? marks->WayOn() : nullptr;
+  if (carrying_ && start && start->door && !start->door->IsSpent()) return start->door;
   Ref<InteractableDevice> best;
   float least = Mathf::kInfinity;
   for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices)) {
     if (exit.IsSpent() || exit.rooms.empty() || !exit.rooms[0]) continue;
-    if (carrying_ && start && start->door.Get() == &exit) return &exit;
     if (marked == exit.transform && leftBy_ != &exit) return &exit;
     const Vector3 before = exit.transform->Position() + Outwards(exit) * kBefore;
     const float cost = Vector3::Distance(from, before) + kDetour * exit.rooms[0]->entered +

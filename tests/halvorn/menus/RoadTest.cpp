@@ -340,6 +340,10 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
 }
 
 TEST_F(Road, LetsHimGlideIntoTheLevelAndStand) {
+  RunRecord& run = SaveManager::Run();
+  run.seed = 2566;  // the mark of the next machine shows another way in
+  run.columns.clear();
+  RunMapManager::Instance()->BuildRunMap();
   Hold(KeyCode::F, 0.1f);
   LeaveBase();
   const auto speed = [] { return Player().motor->Velocity().Magnitude(); };
