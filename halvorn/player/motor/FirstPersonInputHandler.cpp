@@ -125,7 +125,7 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   if (lookNeedsLockedCursor && !FrameworkUtility::CursorLocked()) return {};
   const int frames = Time::frameCount - std::exchange(lastLookFrame_, Time::frameCount);
   if (frames == 0) return look_;
-  if (frames > 1) samples_.clear();  // a page was open, and he has long stopped turning
+  if (frames > 1) toTurn_.clear();  // a page was open, and he has long stopped turning
 
   // He turns as fast as ever in slow motion, and not at all while the game stands still.
   const Vector2 sample = Time::timeScale > 0 ? LookAxes() : Vector2::Zero;
@@ -143,23 +143,29 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   return look_;
 }
 
-/// The mean speed of the last samples, the newest counting most; the very oldest doesn't count.
-/// They fade with time, not with frames: the same movement of the hand turns as far and as quickly
-/// at any frame rate.
+/// His view follows his hand a moment later, at an even pace however uneven the frames are, and
+/// turns exactly as far.
 Vector2 FirstPersonInputHandler::Smoothed(Vector2 sample) {
   smoothSteps = std::clamp(smoothSteps, 1, 20);
   smoothWeight = Mathf::Clamp01(smoothWeight);
-  while (static_cast<int>(samples_.size()) > smoothSteps) samples_.erase(samples_.begin());
-  samples_.push_back({sample, HandFrames()});
+  constexpr float kLeast = 0.001f;
+  const float passed = Mathf::Max(HandFrames(), kLeast) / Mathf::Max(smoothWeight, kLeast);
+  const float kept = std::exp(-passed);
 
   Vector2 way;
-  float frames = 0, weight = 1;
-  for (std::size_t i = samples_.size() - 1; i > 0; --i) {
-    way += samples_[i].way * weight;
-    frames += samples_[i].frames * weight;
-    weight *= std::pow(smoothWeight, samples_[i].frames);
+  for (Vector2& turn : toTurn_) {
+    way += turn * (1 - kept);
+    turn *= kept;
   }
-  return frames > 0 ? way * (HandFrames() / frames) : Vector2::Zero;
+  // The hand has moved during the whole frame. The very first look only begins.
+  const float left = toTurn_.empty() ? 1 : (1 - kept) / passed;
+  way += sample * (1 - left);
+  toTurn_.push_back(sample * left);
+  while (std::ssize(toTurn_) >= smoothSteps) {
+    way += toTurn_.front();
+    toTurn_.erase(toTurn_.begin());
+  }
+  return way;
 }
 
 void FirstPersonInputHandler::OnSet_MoveInput(Vector2 input) {

@@ -17,8 +17,8 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   static constexpr float kEarly = 0.12f;
 
   Vector2 lookSensitivity{5, 5};
-  int smoothSteps = 10;       ///< samples that make a smooth look, 1 to 20
-  float smoothWeight = 0.5f;  ///< what counts of a sample after 1/60 s, 0 to 1
+  int smoothSteps = 10;       ///< frames within which a smooth look has followed, 1 to 20
+  float smoothWeight = 0.5f;  ///< how far it is behind his hand, in 1/60 s, 0 to 1
   bool lookAcceleration = false;
   float accelerationThreshold = 0.4f;  ///< look speed from which it counts
   bool invertLook = false;             ///< up looks down
@@ -66,11 +66,7 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
   void OnStart_AirJump();
 
   Ref<PlayerEventHub> hub_;
-  struct Sample {
-    Vector2 way;       ///< of the look axes
-    float frames = 0;  ///< of 1/60 s that it took
-  };
-  std::vector<Sample> samples_;  ///< the oldest first
+  std::vector<Vector2> toTurn_;  ///< what is left of the last frames' looks, the oldest first
   int lastLookFrame_ = -1;
   Vector2 look_;
   Vector2 savedLookSensitivity_;

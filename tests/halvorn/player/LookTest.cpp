@@ -59,6 +59,19 @@ TEST_F(Look, TheMouseTurnsItInTheSameFrame) {
   EXPECT_GT(atOnce, 0.8f * Mathf::DeltaAngle(before, Yaw()));
 }
 
+/// A flick that ended in a slow frame went up to a tenth too far or not far enough.
+TEST_F(Look, TurnsAsFarHoweverUnevenTheFramesAre) {
+  for (const float last : {1 / 200.f, 1 / 60.f, 0.1f}) {
+    const float before = Yaw();
+    for (const float delta : {1 / 60.f, 1 / 60.f, last}) {
+      InputEvents::MoveMouse({100, 0});
+      world.Step(delta);
+    }
+    world.Run(0.5f);
+    EXPECT_NEAR(Mathf::DeltaAngle(before, Yaw()), 30, 0.1f) << last;
+  }
+}
+
 TEST_F(Look, GoesOnFromWhereItWasWhenAPageCloses) {
   for (int frame = 0; frame < 10; ++frame) {
     InputEvents::MoveMouse({60, 0});
