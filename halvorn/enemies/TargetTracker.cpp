@@ -61,7 +61,8 @@ Ref<GameObject> TargetTracker::CurrentTarget() const {
 
 void TargetTracker::SetTarget(Ref<StunnableBody> source) {
   if (!enabled() || roomScan || !source) return;
-  if (LevelAlertManager::IsPlayerSafe()) return;  // it would lose it at once, with a cry each time
+  // It would lose it at once, with a cry each time.
+  if (LevelAlertManager::IsPlayerSafe() || IsHidden(*source->gameObject)) return;
   target = source->GetVisualRoot()->gameObject;
   unseenTime_ = 0;
 }

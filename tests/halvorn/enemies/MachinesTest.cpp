@@ -399,6 +399,18 @@ TEST_F(Machines, ASweeperLosesWhoeverHidesFromIt) {
   EXPECT_FALSE(IsHurt());
 }
 
+/// They came to the alarm with a cry, and lost him with another one.
+TEST_F(Machines, HearNoAlarmFromWhoeverHides) {
+  const auto eyes = Meet("enemies/runner/runner", {0, 0, 10})->GetComponent<TargetTracker>();
+  player->noiseSuppressed = true;
+  world.Run(0.1f);
+  player->SpawnLinkedObject(100);
+  EXPECT_FALSE(eyes->HasTarget());
+  player->noiseSuppressed = false;
+  player->SpawnLinkedObject(100);
+  EXPECT_TRUE(eyes->HasTarget());
+}
+
 TEST_F(Machines, ASweeperHitsTheWallThatItsMuzzleIsIn) {
   const auto shooter =
       Meet("enemies/sweeper/sweeper", {0, 0, 10})->GetComponentInChildren<WeaponShooter>();
