@@ -76,9 +76,11 @@ void main() {
   }
 
   // Only the side of the step that this pixel lies on gives way. Where something else begins, both
-  // rows change: that is no step.
+  // rows change: that is no step. Shadows end softly, there the next pixel tells.
   float nearest = back < forth ? backEnd : forthEnd;
-  bool isStep = abs(abs(nearest) - 2 * limit) < 0.6 * limit;
+  vec4 beyond = texture(mainTexture, between + along * (back < forth ? -back - 2 : forth + 2));
+  vec2 ends = abs(vec2(nearest, (red ? beyond.r : beyond.a) - middle));
+  bool isStep = any(lessThan(abs(ends - 2 * limit), vec2(0.6 * limit)));
   bool givesWay = isStep && (nearest < 0) != (m < middle);
   float share = givesWay ? 0.5 - (min(back, forth) + 0.5) / (back + forth + 1) : 0;
   // Slopes of one pixel up for each one across have no ends: there, and at single pixels, what

@@ -76,6 +76,26 @@ TEST_F(Pictures, SoftenTheStepsOfSlantedEdges) {
   }
 }
 
+/// These are half soft where each step ends.
+TEST_F(Pictures, SoftenTheStepsOfShadows) {
+  Environment::Get()->antialiasing = true;
+  AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});  // looks down
+  AddSun({90, 0, 0})->shadows = LightShadows::Hard;
+  Add(PrimitiveType::Plane, {}, Color::White);
+  const Ref<MeshRenderer> roof = Add(PrimitiveType::Cube, {-5, 2, 0}, Color::White);
+  roof->shadowCastingMode = ShadowCastingMode::ShadowsOnly;
+  roof->transform->SetLocalScale({10, 1, 20});
+  roof->transform->SetEulerAngles({0, 4, 0});
+
+  Draw(32, 32);
+  const auto lightOfRow = [this](int y) {
+    int light = 0;
+    for (int x = 0; x < 64; ++x) light += At(x, y).r;
+    return light;
+  };
+  for (int y = 1; y < 64; ++y) EXPECT_NEAR(lightOfRow(y), lightOfRow(y - 1), 25) << y;
+}
+
 TEST_F(Pictures, AreReadyBeforeSomebodyLooks) {
   const Ref<MeshRenderer> cube = Add(PrimitiveType::Cube, {}, Color::Red);
   const Ref<Mesh> mesh = cube->mesh();  // its own, which nobody has drawn
