@@ -9,6 +9,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
+#include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -210,6 +211,7 @@ void JumpAbility::ShowLedgeEffect() {
   if (!ledgeEffect) return;
   if (!shownEffect_) shownEffect_ = Instantiate(ledgeEffect);
   shownEffect_->SetActive(true);
+  if (const auto hands = shownEffect_->GetComponent<ItemViewModel>()) hands->JoinCloak();
   PlaceLedgeEffect();
   const auto animation = shownEffect_->GetComponent<Animation>();
   if (animation && ledgeEffectClip) animation->CrossFade(ledgeEffectClip->Name(), 0.1f);

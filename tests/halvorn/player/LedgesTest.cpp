@@ -2,6 +2,8 @@
 
 #include "engine/base/Log.h"
 #include "engine/graphics/shapes/Mesh.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -10,6 +12,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/body/ClimbingBodyAnimator.h"
@@ -122,6 +125,23 @@ TEST_F(Ledges, LeaveHimHisGadget) {
   world.Run(1);
   EXPECT_LT(Position().z, -5) << "it has taken him away from there";
   EXPECT_TRUE(IsFree());
+}
+
+TEST_F(Ledges, ShowHisHandsAsHiddenAsHeIs) {
+  const auto moth = world.Spawn("gadgets/devices/moth");
+  Ledge(3.5f);
+  const auto material = [&] {
+    EXPECT_TRUE(JumpAgainstIt());
+    world.Run(0.2f);
+    return GameObject::Find("Grip(Clone)")
+        ->GetComponentInChildren<MeshRenderer>()
+        ->sharedMaterial();
+  };
+  EXPECT_EQ(material(), GameSettings::Instance()->cloakMaterial);
+  Object::Destroy(moth);
+  player->MoveToPosition({0, 0.1f, 0});
+  world.Run(0.5f);
+  EXPECT_EQ(material()->Name(), "paint");
 }
 
 /// Once he has let go he grabs nothing before he lands, and it threw him past them.

@@ -89,7 +89,8 @@ void ItemViewModel::RestoreMaterials() {
 }
 
 void ItemViewModel::JoinCloak() {
-  if (const auto cloak = CloakField::Current(); cloak && cloak->IsHiding()) ApplyOverrideMaterial();
+  const auto cloak = CloakField::Current();
+  cloak && cloak->IsHiding() ? ApplyOverrideMaterial() : RestoreMaterials();
 }
 
 void ItemViewModel::ApplyDisplayMode(Ref<Material> material) {

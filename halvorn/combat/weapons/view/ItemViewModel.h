@@ -55,7 +55,7 @@ class ItemViewModel : public Behaviour {
   /// All of it in what can hardly be seen, until it is restored.
   void ApplyOverrideMaterial();
   void RestoreMaterials();
-  /// What was not in his hand as he hid himself is covered, too.
+  /// As hidden as he is: for what he takes in hand meanwhile.
   void JoinCloak();
   /// On a stand, all of one material. There is no way back.
   void ApplyDisplayMode(Ref<Material> material);
