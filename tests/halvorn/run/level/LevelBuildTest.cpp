@@ -121,6 +121,22 @@ TEST(LevelBuild, LeavesHallsTheirLamps) {
   EXPECT_GE(lit, 3);
 }
 
+/// An old sun right before him hid all the machines that a new player was told to fire at.
+TEST(LevelBuild, PutsNothingRightBeforeWhoeverComesIn) {
+  std::vector<std::pair<int, int>> levels{{1, 1}, {2, 2}, {3, 3}, {4, 4}};  // seeds and floors
+  for (const int seed : ContentRollSettings::Instance()->seedList)
+    levels.emplace_back(seed, kNewPlayers);
+  for (const auto& [seed, floor] : levels) {
+    const BuiltLevel built(seed, floor, "levels/gate");
+    const Transform& way = *built.level->startDoorway->transform;
+    for (const auto& item : built.level->worldItems) {
+      const Vector3 place = way.InverseTransformPoint(item->transform->Position());
+      EXPECT_FALSE(place.z < 0 && place.z > -14 && std::abs(place.x) < 3)
+          << item->Name() << " in the level of seed " << seed << " on floor " << floor;
+    }
+  }
+}
+
 /// Whoever has never played is shown whom to fight, and not from behind.
 TEST(LevelBuild, PutsTheFirstMachineOfAllBeforeTheEyes) {
   const std::vector<int> seeds = ContentRollSettings::Instance()->seedList;
