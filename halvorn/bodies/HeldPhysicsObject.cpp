@@ -209,6 +209,18 @@ Vector3 HeldPhysicsObject::HoldPlace() {
   return OffGround(hand.Position() + way);
 }
 
+/// Not outside, nor while he hangs from an edge or is held: then it would hang there without a
+/// hand.
+bool HeldPhysicsObject::IsHandSeen() const {
+  const auto player = PlayerCharacter::Instance();
+  return !player || player->body != holder_->ownerBody || player->HasFreeHands();
+}
+
+Vector3 HeldPhysicsObject::BelowView() const {
+  const Transform& hand = Hand();
+  return hand.Position() - hand.Up() * (2 * size_ + 1) - hand.Forward() * size_;
+}
+
 /// Where its holder looks. Small ones are hit from above, not through the floor before them.
 Vector3 HeldPhysicsObject::AimPoint() const {
   constexpr float kNear = 6, kFar = 100;  // metres; on a wall right before him it would fly across
@@ -244,7 +256,7 @@ void HeldPhysicsObject::LateUpdate() {
   rigidbody_->SetRotation(turn * rigidbody_->Rotation());
   // From where it was put, not from where its limp legs have dragged it since.
   const float part = 1 - std::exp(-kFollow * TimeScaleUtility::HandDelta());
-  Put(Vector3::Lerp(place_, HoldPlace(), part));
+  Put(Vector3::Lerp(place_, IsHandSeen() ? HoldPlace() : BelowView(), part));
   if (!rigidbody_->IsKinematic()) rigidbody_->SetVelocity({});
   if (limbs_) limbs_->TakeAlong();
 }

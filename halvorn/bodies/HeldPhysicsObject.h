@@ -62,6 +62,8 @@ class HeldPhysicsObject : public Behaviour {
   Vector3 OffGround(Vector3 place) const;
   Vector3 OffWalls(Vector3 place) const;
   Vector3 HoldPlace();
+  bool IsHandSeen() const;
+  Vector3 BelowView() const;
   Vector3 AimPoint() const;
   void Pull(float seconds);
   bool IsHolderAble() const;

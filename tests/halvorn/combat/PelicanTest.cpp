@@ -338,6 +338,25 @@ TEST_F(Pelican, LetsGoOfWhatItHoldsWhenTheLevelIsOver) {
   EXPECT_FALSE(held->IsHeld());
 }
 
+/// Whoever flew outside had a crate before his eye, and no hand that held it.
+TEST_F(Pelican, LowersWhatItHoldsWithTheHand) {
+  Take("weapons/pelican");
+  const auto crate = Crate({0, 0.6f, 12});
+  const auto held = Seize(*crate);
+  world.Run(1);
+  const auto isSeen = [&] {
+    world.Run(0.5f);
+    const Transform& eye = *player->cameraRig->transform;
+    return Vector3::Angle(eye.Forward(), crate->transform->Position() - eye.Position()) < 60;
+  };
+  EXPECT_TRUE(isSeen());
+  player->SetActiveState(true);
+  EXPECT_FALSE(isSeen());
+  player->SetActiveState(false);
+  EXPECT_TRUE(isSeen());
+  EXPECT_TRUE(held->IsHeld());
+}
+
 TEST_F(Pelican, KeepsWhatItHoldsWhenTheHallFallsAsleepThatItIsFrom) {
   Take("weapons/pelican");
   const auto hall = world.Create("Hall");
