@@ -6,6 +6,7 @@
 #include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -32,8 +33,9 @@ void CloakField::SetHidden(bool hidden) {
   hiding_ = player->noiseSuppressed = hidden;
   if (const auto view = GetComponent<ViewEffects>()) view->SetEnabled(hidden);
   for (const auto& slot : player->GetOwnSequence())
-    if (const auto model = slot->Model())
-      hidden ? model->ApplyOverrideMaterial() : model->RestoreMaterials();
+    if (const auto model = slot->Model()) model->JoinCloak();
+  const auto grip = player->jumpAbility ? player->jumpAbility->ShownLedgeEffect() : nullptr;
+  if (const auto hands = grip ? grip->GetComponent<ItemViewModel>() : nullptr) hands->JoinCloak();
 }
 
 void CloakField::RearmAfterDelay() {

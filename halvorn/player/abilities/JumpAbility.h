@@ -72,6 +72,7 @@ class JumpAbility : public FrameworkBehaviour {
 
   bool Climbing() const { return climbing_; }  ///< up to the next landing, if he has let go
   bool Hanging() const { return hanging_; }
+  Ref<GameObject> ShownLedgeEffect() const { return shownEffect_; }  ///< none before the first
   bool HasHold() const { return held_; }             ///< he hangs, or pulls himself up
   bool HandsFull() const { return held_ && hung_; }  ///< until he has let go, or stands up there
   float LedgeHeight() const { return ledgeHeight_; }

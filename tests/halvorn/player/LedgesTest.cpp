@@ -128,20 +128,19 @@ TEST_F(Ledges, LeaveHimHisGadget) {
 }
 
 TEST_F(Ledges, ShowHisHandsAsHiddenAsHeIs) {
-  const auto moth = world.Spawn("gadgets/devices/moth");
+  const auto cloak = GameSettings::Instance()->cloakMaterial;
+  auto moth = world.Spawn("gadgets/devices/moth");
   Ledge(3.5f);
-  const auto material = [&] {
-    EXPECT_TRUE(JumpAgainstIt());
-    world.Run(0.2f);
-    return GameObject::Find("Grip(Clone)")
-        ->GetComponentInChildren<MeshRenderer>()
-        ->sharedMaterial();
-  };
-  EXPECT_EQ(material(), GameSettings::Instance()->cloakMaterial);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(0.2f);
+  const auto hands = GameObject::Find("Grip(Clone)")->GetComponentInChildren<MeshRenderer>();
+  EXPECT_EQ(hands->sharedMaterial(), cloak);
   Object::Destroy(moth);
-  player->MoveToPosition({0, 0.1f, 0});
-  world.Run(0.5f);
-  EXPECT_EQ(material()->Name(), "paint");
+  world.Step();
+  EXPECT_EQ(hands->sharedMaterial()->Name(), "paint");
+  moth = world.Spawn("gadgets/devices/moth");  // he may use it as he hangs there
+  world.Step();
+  EXPECT_EQ(hands->sharedMaterial(), cloak);
 }
 
 /// Once he has let go he grabs nothing before he lands, and it threw him past them.
