@@ -20,6 +20,7 @@
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/menus/pages/MenuPage.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -265,8 +266,14 @@ static void SilenceCaptions() {
   if (const auto panel = OverlayCaptionPanel::Instance()) panel->ResetPanels();
 }
 
+/// Whoever opened one as he fell would read there that his run waits for him.
+static void ClosePages() {
+  if (!MenuPage::IsAtRoot()) IMenuPage::Current()->Back();
+}
+
 void PlayerDamageHandler::Die() {
   if (!isActiveAndEnabled()) return;
+  ClosePages();
   for (GameObject& prefab : Alive(deathSpawns))
     FrameworkUtility::Instantiate(&prefab, transform->Position(), transform->Rotation());
   SoundEventManager::PostEvent("Death", gameObject);

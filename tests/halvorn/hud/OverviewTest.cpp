@@ -149,6 +149,12 @@ TEST_F(Overview, IsClosedToTheDead) {
   EXPECT_FALSE(hud->pauseOverlayOpen);
 }
 
+TEST_F(Overview, GivesWayToTheEndOfWhoeverOpensItAsHeFalls) {
+  ASSERT_TRUE(hud->pauseOverlayOpen);
+  player->damageHandler->Die();
+  EXPECT_FALSE(hud->pauseOverlayOpen);
+}
+
 TEST_F(Overview, IsClosedByTheButtonThatDashesWithoutADash) {
   const int b = InputElement::Find(ControllerKind::Joystick, "B")->id;
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
