@@ -116,6 +116,7 @@ bool Stragglers::IsHeard(const StunnableBody& last) {
 bool Stragglers::CanCome(const StunnableBody& machine, bool evenInSight) const {
   const auto identity = machine.GetComponent<ModuleIdentity>();
   if (!identity || !identity->original) return false;
+  if (machine.isStunned) return false;  // he may hold it in his hand
   const Vector3 eye = PlayerCharacter::Instance()->body->GetAimTransform()->Position();
   const Vector3 place = machine.GetAimTransform()->Position();
   return evenInSight || (Vector3::Distance(eye, place) >= 2 * nearest &&

@@ -208,6 +208,27 @@ TEST_F(Alarm, PromisesTheLastMachineOnlyWhereItHasAPlace) {
   EXPECT_TRUE(isTold());
 }
 
+/// Whoever carried the last one about with a Pelican was told to fire a shot, and then lost it.
+TEST_F(Alarm, CallsNobodyOutOfHisHand) {
+  world.Spawn("hud/hud");
+  const auto room = world.Create<Room>();
+  room->volume = Box({0, 0, 0}, {200, 60, 200});
+  room->volume->SetEnabled(false);
+  player->currentArea = room;
+  level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 20})};
+  level->actorSpawnPoints[0]->owner = room;
+  CallerOfMoles()->SpawnMany(1);
+  world.Run(2);
+  level->standardActorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
+  level->standardActorSpawnPoints[0]->owner = room;
+  const auto last = LiveActorRegistry::LiveActors().at(0)->GetComponent<StunnableBody>();
+  const auto stragglers = level->gameObject->AddComponent<Stragglers>();
+  stragglers->patience = stragglers->standoff = 2;
+  last->DropDead();
+  world.Run(4);
+  EXPECT_TRUE(Object::FindObjectsOfType<FadingNotice>().empty());
+}
+
 /// Two stood in one another.
 TEST_F(Alarm, CallsNobodyToWhereAMoleHides) {
   const auto room = world.Create<Room>();
