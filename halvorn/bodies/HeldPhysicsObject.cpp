@@ -75,6 +75,11 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   SoundLibrary::PlayEnemyCue(gameObject);
 }
 
+bool HeldPhysicsObject::IsInHand(const Component& machine) {
+  const auto thing = machine.GetComponent<HeldPhysicsObject>();
+  return thing && thing->IsHeld();
+}
+
 /// By the largest of its colliders.
 void HeldPhysicsObject::Measure() {
   size_ = 0.3f;

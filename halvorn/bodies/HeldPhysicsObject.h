@@ -39,6 +39,8 @@ class HeldPhysicsObject : public Behaviour {
   void Follow();
   bool IsHeld() const { return state_ == State::Pulled || state_ == State::Carried; }
   bool IsFlying() const { return state_ == State::Thrown; }
+  /// Nobody looks for a machine that he carries about.
+  static bool IsInHand(const Component& machine);
 
  protected:
   void FixedUpdate() override;

@@ -8,6 +8,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/WayUp.h"
@@ -217,7 +218,8 @@ static Ref<StunnableBody> NearestMachine(Vector3 from) {
 bool ChainArcLine::FindTarget(Vector3 from) {
   constexpr float kMiddle = 2;  // metres above a thing's feet; below it lies in something solid
   const auto item = Wanted();
-  if (!item && (!machine_ || !machine_->IsAlive())) machine_ = NearestMachine(from);
+  const bool isThere = machine_ && machine_->IsAlive() && !HeldPhysicsObject::IsInHand(*machine_);
+  if (!item && !isThere) machine_ = NearestMachine(from);
   if (!item && !machine_) return false;
   const Ref<Transform> goal = item ? item->transform : machine_->GetAimTransform();
   if (std::exchange(goal_, goal) != goal) passed_.clear();

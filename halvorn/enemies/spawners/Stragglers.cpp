@@ -9,6 +9,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -39,7 +40,9 @@ Stragglers::Bodies Stragglers::MachinesLeft() {
   Bodies left;
   for (const LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) {
     const auto body = actor.GetComponentInParent<StunnableBody>();
-    if (body && body->kind == BodyKind::Machine && body->IsAlive()) left.push_back(body);
+    if (body && body->kind == BodyKind::Machine && body->IsAlive() &&
+        !HeldPhysicsObject::IsInHand(*body))
+      left.push_back(body);
   }
   return left;
 }
@@ -116,7 +119,6 @@ bool Stragglers::IsHeard(const StunnableBody& last) {
 bool Stragglers::CanCome(const StunnableBody& machine, bool evenInSight) const {
   const auto identity = machine.GetComponent<ModuleIdentity>();
   if (!identity || !identity->original) return false;
-  if (machine.isStunned) return false;  // he may hold it in his hand
   const Vector3 eye = PlayerCharacter::Instance()->body->GetAimTransform()->Position();
   const Vector3 place = machine.GetAimTransform()->Position();
   return evenInSight || (Vector3::Distance(eye, place) >= 2 * nearest &&

@@ -26,7 +26,7 @@ class Stragglers : public Behaviour {
   float noticeTime = 5;  ///< seconds for which he is told of the last one
 
   using Bodies = std::vector<Ref<StunnableBody>>;
-  static Bodies MachinesLeft();  ///< in any room; no great ones
+  static Bodies MachinesLeft();  ///< in any room; no great ones, nor what he holds
 
  protected:
   void Update() override;

@@ -15,6 +15,7 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/WayUp.h"
@@ -301,7 +302,8 @@ void OffscreenIndicatorManager::ShowTheWayOn() {
   const bool isAnyHere = !machines->empty();
   if (!isAnyHere)
     for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))
-      if (Counts(&tracker)) machines->push_back(tracker.ownBody);
+      if (Counts(&tracker) && !(tracker.ownBody && HeldPhysicsObject::IsInHand(*tracker.ownBody)))
+        machines->push_back(tracker.ownBody);
   const auto isInReach = [&](const auto& machine) { return ways_.LeadTo(machine); };
   staysInside_ = std::ranges::any_of(*machines, isInReach);
   if (staysInside_) std::erase_if(*machines, std::not_fn(isInReach));

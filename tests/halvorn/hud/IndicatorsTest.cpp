@@ -4,13 +4,18 @@
 #include "engine/graphics/Device.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/spawners/Stragglers.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
@@ -183,6 +188,27 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   player->flaggedItemCount = 1;
   world.Step();
   EXPECT_EQ(mark->wayOut, passage->transform) << "he has a key";
+}
+
+/// Whoever looked for somebody to throw a machine at was led to the one in his hand, by no mark.
+TEST_F(Marks, LeadPastTheMachineInHisHand) {
+  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
+  for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
+  const auto passage = world.Create<InteractableDevice>({0, 4, 150});
+  passage->rooms = {here, there};
+  here->connections = there->connections = {passage};
+  const auto next = world.Spawn("enemies/lid/lid", {0, 0, 300})->GetComponent<StunnableBody>();
+  const auto held = world.Spawn("enemies/runner/runner", {0, 0.8f, 12});
+  marks->lastMachines = 0;
+  world.Step();
+  const auto hand = player->GetEquipSlot(0);
+  hand->Equip(Resources::Load<WeaponItem>("weapons/pelican"));
+  held->GetComponent<HeldPhysicsObject>()->HoldInBeam(hand);
+  world.Run(2);
+  ASSERT_TRUE(held->GetComponent<HeldPhysicsObject>()->IsHeld());
+  ASSERT_TRUE(next->indicatorAnchor->entry);
+  EXPECT_EQ(next->indicatorAnchor->entry->wayOut, passage->transform);
+  EXPECT_EQ(Stragglers::MachinesLeft(), Stragglers::Bodies{next}) << "nor does a Pigeon lead to it";
 }
 
 TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {

@@ -208,8 +208,8 @@ TEST_F(Alarm, PromisesTheLastMachineOnlyWhereItHasAPlace) {
   EXPECT_TRUE(isTold());
 }
 
-/// Whoever carried the last one about with a Pelican was told to fire a shot, and then lost it.
-TEST_F(Alarm, CallsNobodyOutOfHisHand) {
+/// Nobody looks for them, either.
+TEST_F(Alarm, PromisesTheLastMachineAlsoWhereAMoonLetsItSleep) {
   world.Spawn("hud/hud");
   const auto room = world.Create<Room>();
   room->volume = Box({0, 0, 0}, {200, 60, 200});
@@ -226,7 +226,7 @@ TEST_F(Alarm, CallsNobodyOutOfHisHand) {
   stragglers->patience = stragglers->standoff = 2;
   last->DropDead();
   world.Run(4);
-  EXPECT_TRUE(Object::FindObjectsOfType<FadingNotice>().empty());
+  EXPECT_FALSE(Object::FindObjectsOfType<FadingNotice>().empty());
 }
 
 /// Two stood in one another.
