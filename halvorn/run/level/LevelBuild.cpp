@@ -113,20 +113,11 @@ Ref<ItemSpawnPoint> FindLoneliest(const std::vector<Ref<ItemSpawnPoint>>& spots,
   return loneliest ? loneliest : SharedHelpers::RandomElement(spots);
 }
 
-/// Right before whoever comes in, where a thing would hide the hall and its machines from him.
-bool HidesTheHall(const LevelManager& level, const ItemSpawnPoint& spot) {
-  constexpr float kAhead = 16, kAside = 5;  // metres
-  if (!level.startDoorway) return false;
-  const Transform& way = *level.startDoorway->transform;
-  const Vector3 place = way.InverseTransformPoint(spot.transform->Position());
-  return place.z < 0 && place.z > -kAhead && std::abs(place.x) < kAside;
-}
-
 void ScatterItem(LevelManager& level, Ref<WorldItem> prefab,
                  std::vector<Ref<ItemSpawnPoint>>& taken) {
   auto spots = FindSpotsFor(level, *prefab);
   const auto hiding = std::stable_partition(
-      spots.begin(), spots.end(), [&](const auto& it) { return !HidesTheHall(level, *it); });
+      spots.begin(), spots.end(), [&](const auto& it) { return !level.IsBeforeTheWayIn(*it); });
   if (hiding != spots.begin()) spots.erase(hiding, spots.end());
   Ref<ItemSpawnPoint> spot = FindLoneliest(spots, taken);
   if (!spot) {

@@ -157,6 +157,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void UnregisterObject(Ref<StunnableBody> body);
 
   // Filling rooms, while the level is built.
+  /// Whatever stood there would hide the hall from whoever comes in, or fire at him as he lands.
+  bool IsBeforeTheWayIn(const SpatialGridTag& point) const;
   std::vector<Ref<SpatialGridTag>> CollectSpawnPoints(const ModuleIdentity& entry,
                                                       const std::vector<Ref<Room>>& rooms) const;
   Ref<SpatialGridTag> FindSpawnPoint(const ModuleIdentity& entry) const;

@@ -1,6 +1,7 @@
 // Who in a level is awake, and how it is filled while it is built.
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -106,6 +107,13 @@ void LevelManager::UnregisterObject(Ref<StunnableBody> body) {
 
 constexpr int kActorsPerRoom = 3;
 
+bool LevelManager::IsBeforeTheWayIn(const SpatialGridTag& point) const {
+  constexpr float kAhead = 18, kAside = 5;  // metres
+  if (!startDoorway) return false;
+  const Vector3 place = startDoorway->transform->InverseTransformPoint(point.transform->Position());
+  return place.z < 0 && place.z > -kAhead && std::abs(place.x) < kAside;
+}
+
 std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
     const ModuleIdentity& entry, const std::vector<Ref<Room>>& rooms) const {
   std::vector<Ref<SpatialGridTag>> points;
@@ -113,7 +121,8 @@ std::vector<Ref<SpatialGridTag>> LevelManager::CollectSpawnPoints(
     for (const auto& point : list) {
       const bool isInRooms =
           rooms.empty() || std::find(rooms.begin(), rooms.end(), point->owner) != rooms.end();
-      if (point->IsFree() && isInRooms && fits(*point)) points.push_back(point);
+      if (point->IsFree() && isInRooms && !IsBeforeTheWayIn(*point) && fits(*point))
+        points.push_back(point);
     }
   };
   const auto any = [](const SpatialGridTag&) { return true; };

@@ -121,20 +121,24 @@ TEST(LevelBuild, LeavesHallsTheirLamps) {
   EXPECT_GE(lit, 3);
 }
 
-/// An old sun right before him hid all the machines that a new player was told to fire at.
+/// An old sun hid all machines there from new players who were told to fire at them, and some
+/// machines stood so near that they fired at whoever landed.
 TEST(LevelBuild, PutsNothingRightBeforeWhoeverComesIn) {
-  std::vector<std::pair<int, int>> levels{{1, 1}, {2, 2}, {3, 3}, {4, 4}};  // seeds and floors
-  for (const int seed : ContentRollSettings::Instance()->seedList)
-    levels.emplace_back(seed, kNewPlayers);
-  for (const auto& [seed, floor] : levels) {
-    const BuiltLevel built(seed, floor, "levels/gate");
+  const auto expectNothing = [](int seed, int floor, const char* content) {
+    const BuiltLevel built(seed, floor, content);
     const Transform& way = *built.level->startDoorway->transform;
-    for (const auto& item : built.level->worldItems) {
-      const Vector3 place = way.InverseTransformPoint(item->transform->Position());
-      EXPECT_FALSE(place.z < 0 && place.z > -14 && std::abs(place.x) < 3)
-          << item->Name() << " in the level of seed " << seed << " on floor " << floor;
-    }
-  }
+    const auto look = [&](const auto& thing) {
+      const Vector3 place = way.InverseTransformPoint(thing.transform->Position());
+      EXPECT_FALSE(place.z < 0 && place.z > -17 && std::abs(place.x) < 3 && place.y < 10)
+          << thing.Name() << " in the level of seed " << seed << " on floor " << floor;
+    };
+    for (const auto& item : built.level->worldItems) look(*item);
+    for (const auto& body : built.level->allBodies) look(*body);
+  };
+  for (const int seed : ContentRollSettings::Instance()->seedList)
+    expectNothing(seed, kNewPlayers, "levels/gate");
+  expectNothing(49, 3, "levels/kiln");  // a Lid
+  expectNothing(67, 5, "levels/kiln");  // a Bearer
 }
 
 /// Whoever has never played is shown whom to fight, and not from behind.
