@@ -202,33 +202,24 @@ TEST_F(ShotParts, ABundleOpensWhenAMachineComesNear) {
   EXPECT_GT(player->HealthFraction(), 0.95f);
 }
 
-TEST_F(ShotParts, ABundleOpensBeforeAWallBehindWhichHeHides) {
-  const auto bundle = ThrowBundle({0, 0, 5}, 2);
-  ASSERT_TRUE(bundle);
-  const Vector3 place = bundle->transform->Position();
-  const auto machine = Target(place + Vector3(0, 0.5f, 1.5f), 100, Layer::Actor);
-  player->motor->SetPosition(place - Vector3(0, 0, 2));
-  world.Run(0.2f);
-  ASSERT_EQ(machine->health, 100);
-  Box(place - Vector3(0, 0, 0.8f), {6, 8, 0.2f});
-  world.Run(0.2f);
-  EXPECT_LT(machine->health, 95);
-  EXPECT_EQ(player->HealthFraction(), 1);
-}
-
-TEST_F(ShotParts, ABundleOpensBesideWhomBlastsPassBy) {
-  const auto bundle = ThrowBundle({0, 0, 5}, 2);
-  ASSERT_TRUE(bundle);
-  const Vector3 place = bundle->transform->Position();
-  const auto machine = Target(place + Vector3(0, 0.5f, 1.5f), 100, Layer::Actor);
-  player->motor->SetPosition(place - Vector3(0, 0, 2));
-  world.Run(0.2f);
-  ASSERT_EQ(machine->health, 100);
-  Resources::Load<StatModifierDefinition>("gadgets/beetle")->Apply();
-  player->damageHandler->ResetHealth();
-  world.Run(0.2f);
-  EXPECT_LT(machine->health, 95);
-  EXPECT_EQ(player->HealthFraction(), 1);
+TEST_F(ShotParts, ABundleOpensBesideWhomItCantHurt) {
+  for (const bool hides : {true, false}) {  // behind a wall, or with a Beetle: blasts pass him by
+    const auto bundle = ThrowBundle({0, 0, 5}, 2);
+    ASSERT_TRUE(bundle);
+    const Vector3 place = bundle->transform->Position();
+    const auto machine = Target(place + Vector3(0, 0.5f, 1.5f), 100, Layer::Actor);
+    player->motor->SetPosition(place - Vector3(0, 0, 2));
+    world.Run(0.2f);
+    ASSERT_EQ(machine->health, 100);
+    const auto wall = hides ? Box(place - Vector3(0, 0, 0.8f), {6, 8, 0.2f}) : nullptr;
+    if (!hides) Resources::Load<StatModifierDefinition>("gadgets/beetle")->Apply();
+    player->damageHandler->ResetHealth();
+    world.Run(0.2f);
+    EXPECT_LT(machine->health, 95) << hides;
+    EXPECT_EQ(player->HealthFraction(), 1) << hides;
+    Object::DestroyImmediate(machine->gameObject);
+    if (wall) Object::DestroyImmediate(wall->gameObject);
+  }
 }
 
 TEST_F(ShotParts, ABundleNeverOpensByItselfBesideHim) {
