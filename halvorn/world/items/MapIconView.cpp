@@ -56,7 +56,8 @@ void MapIconView::OnEnable() {
 void MapIconView::FollowBody() {
   const auto body = GetComponentInChildren<StunnableBody>();
   if (!body) return;
-  body->extraBehaviours.push_back(tint_);  // it sleeps with its body
+  std::erase(body->extraBehaviours, nullptr);  // earlier signs
+  body->extraBehaviours.push_back(tint_);      // it sleeps with its body
   if (body->kind == BodyKind::Prop) tint_->ShowExtras();
   tint_->target = body->GetAimTransform();
 }
