@@ -143,13 +143,16 @@ Vector2 FirstPersonInputHandler::GetSmoothedLook() {
   return look_;
 }
 
-/// His view follows his hand a moment later, at an even pace however uneven the frames are, and
-/// turns exactly as far.
+/// His view is as far behind his hand as the mean of the last samples would be, of which each
+/// counts `smoothWeight` times as much as the next. Unlike that it goes on at an even pace however
+/// uneven the frames are, and turns exactly as far.
 Vector2 FirstPersonInputHandler::Smoothed(Vector2 sample) {
   smoothSteps = std::clamp(smoothSteps, 1, 20);
   smoothWeight = Mathf::Clamp01(smoothWeight);
   constexpr float kLeast = 0.001f;
-  const float passed = Mathf::Max(HandFrames(), kLeast) / Mathf::Max(smoothWeight, kLeast);
+  const float behind = Mathf::Min(smoothWeight / Mathf::Max(1 - smoothWeight, kLeast),
+                                  static_cast<float>(smoothSteps - 1) / 2);  // 1/60 s
+  const float passed = Mathf::Max(HandFrames(), kLeast) / Mathf::Max(behind, kLeast);
   const float kept = std::exp(-passed);
 
   Vector2 way;

@@ -18,7 +18,7 @@ class FirstPersonInputHandler : public FrameworkBehaviour {
 
   Vector2 lookSensitivity{5, 5};
   int smoothSteps = 10;       ///< frames within which a smooth look has followed, 1 to 20
-  float smoothWeight = 0.5f;  ///< how far it is behind his hand, in 1/60 s, 0 to 1
+  float smoothWeight = 0.5f;  ///< what counts of a sample after 1/60 s, 0 to 1
   bool lookAcceleration = false;
   float accelerationThreshold = 0.4f;  ///< look speed from which it counts
   bool invertLook = false;             ///< up looks down
