@@ -135,8 +135,9 @@ TEST(LevelBuild, PutsNothingRightBeforeWhoeverComesIn) {
     for (const auto& item : built.level->worldItems) look(*item);
     for (const auto& body : built.level->allBodies) look(*body);
   };
-  for (const int seed : ContentRollSettings::Instance()->seedList)
-    expectNothing(seed, kNewPlayers, "levels/gate");
+  const std::vector<int> seeds =
+      ContentRollSettings::Instance()->seedList;  // each level reads it anew
+  for (const int seed : seeds) expectNothing(seed, kNewPlayers, "levels/gate");
   expectNothing(49, 3, "levels/kiln");  // a Lid
   expectNothing(67, 5, "levels/kiln");  // a Bearer
 }
