@@ -22,7 +22,10 @@ const WayUp& WayUp::To(const InteractableDevice& door, bool closely) {
     way->door_ = &door;
   }
   way->askedTime_ = Time::time;
-  if (std::exchange(way->askedFrame_, Time::frameCount) != Time::frameCount) way->Follow(closely);
+  // Whoever asks first in a frame asks for all who asked in the last one.
+  if (std::exchange(way->askedFrame_, Time::frameCount) != Time::frameCount)
+    way->Follow(std::exchange(way->isClose_, false) || closely);
+  way->isClose_ |= closely;
   return *way;
 }
 

@@ -46,6 +46,7 @@ class WayUp {
   Vector3 foot_;
   std::size_t untilFoot_ = 0;  ///< places
   int askedFrame_ = -1;
+  bool isClose_ = false;  ///< somebody has asked for it closely since then
   double askedTime_ = 0;  ///< game time
 
   static inline Static<std::list<WayUp>> all_;

@@ -57,6 +57,13 @@ class Alarm : public Arena {
         Resources::Load<GameObject>("enemies/mole/mole")->GetComponent<ModuleIdentity>()};
     return caller;
   }
+  Ref<Room> EnterHall() {
+    const auto room = world.Create<Room>();
+    room->volume = Box({0, 0, 0}, {200, 60, 200});
+    room->volume->SetEnabled(false);
+    player->currentArea = room;
+    return room;
+  }
   bool Raise() { return alerts->TriggerAlert({0, 0, 20}, player->gameObject); }
 
   ContentRoller choice;
@@ -146,10 +153,7 @@ TEST_F(Alarm, CallsMachinesAsNearToHimAsThereIsASpot) {
 
 /// From each shot it fled to another corner behind a hill, and nobody ever met it.
 TEST_F(Alarm, CallsTheLastMachineNearerOrIntoViewButNeverFurtherAway) {
-  const auto room = world.Create<Room>();
-  room->volume = Box({0, 0, 0}, {200, 60, 200});
-  room->volume->SetEnabled(false);
-  player->currentArea = room;
+  const auto room = EnterHall();
   Box({0, 5, 30}, {100, 20, 1});
   const auto addSpot = [&](Vector3 place) {
     const auto spot = world.Create<ActorSpawnPoint>(place);
@@ -211,10 +215,7 @@ TEST_F(Alarm, PromisesTheLastMachineOnlyWhereItHasAPlace) {
 /// Nobody looks for them, either.
 TEST_F(Alarm, PromisesTheLastMachineAlsoWhereAMoonLetsItSleep) {
   world.Spawn("hud/hud");
-  const auto room = world.Create<Room>();
-  room->volume = Box({0, 0, 0}, {200, 60, 200});
-  room->volume->SetEnabled(false);
-  player->currentArea = room;
+  const auto room = EnterHall();
   level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 20})};
   level->actorSpawnPoints[0]->owner = room;
   CallerOfMoles()->SpawnMany(1);
@@ -231,10 +232,7 @@ TEST_F(Alarm, PromisesTheLastMachineAlsoWhereAMoonLetsItSleep) {
 
 /// Two stood in one another.
 TEST_F(Alarm, CallsNobodyToWhereAMoleHides) {
-  const auto room = world.Create<Room>();
-  room->volume = Box({0, 0, 0}, {200, 60, 200});
-  room->volume->SetEnabled(false);
-  player->currentArea = room;
+  const auto room = EnterHall();
   Box({0, 5, 50}, {100, 20, 1});
   const auto addSpot = [&](float z) {
     level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, z})};
