@@ -110,8 +110,9 @@ void CurveChildBinder::OnFieldsChanged() {
 void CurveChildBinder::Rebuild() {
   CurveChain::Rebuild();
   ForgetWhatIsGone();
-  const std::vector<Transform*>& children = transform->Children();
-  riders_.assign(children.begin(), children.end());
+  // In the order in which they came: each keeps its place, wherever it stands among the others now.
+  for (Transform* child : transform->Children())
+    if (!std::ranges::count(riders_, Ref(child))) riders_.emplace_back(child);
 }
 
 /// Or the next one would take its place on the curve.

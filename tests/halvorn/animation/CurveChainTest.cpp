@@ -71,10 +71,14 @@ TEST(CurveChain, LeavesTheOthersWhereTheyHangWhenOneIsShotOff) {
   Object::Destroy(lamps[0]->gameObject);
   lamps[1]->SetParent({});
   world.Step();
+  const auto first = GameObject::Create("Lamp", curve->transform)->transform;
+  first->SetPosition({0.5f, -0.5f, 0});
+  first->SetSiblingIndex(0);
   curve->MarkDirty();
   world.Step();
   EXPECT_NEAR(lamps[1]->Position().x, 2, 0.001f);
   EXPECT_NEAR(lamps[2]->Position().x, 3, 0.001f);
+  EXPECT_NEAR(first->Position().x, 0.5f, 0.001f);
 }
 
 TEST(TubeMeshChain, HasItsSkinOutside) {
