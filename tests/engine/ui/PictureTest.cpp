@@ -252,6 +252,12 @@ TEST_F(PictureTest, SlidersAreDraggedFromWhereTheyArePressed) {
   EXPECT_EQ(page->value, 1);
   Drag(world, slider, {0, 10});
   EXPECT_EQ(page->value, 0);
+
+  InputEvents::PointMouse(slider);
+  InputEvents::Press(KeyCode::Mouse0);
+  InputEvents::Release(KeyCode::Mouse0);
+  world.Step();
+  EXPECT_EQ(page->value, 0.25f) << "a click within one frame";
 }
 
 }  // namespace
