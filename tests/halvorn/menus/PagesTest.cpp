@@ -22,6 +22,8 @@
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/pages/SlideAnimation.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
+#include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -409,6 +411,25 @@ TEST_F(Pages, KeepNoRoomForHandsThatAGadgetHasNoUseFor) {
   world.Run(0.5f);
   constexpr float kRow = 72, kBelow = 8;  // canvas units
   EXPECT_EQ(RectTransform::Of(*panel->slotButtonsRoot->transform)->Height(), kRow + kBelow);
+}
+
+/// Whatever is said of it.
+TEST_F(Pages, KeepThePictureOfAFindOffTheEdge) {
+  const auto corner = [&](std::string_view name) {
+    const auto found = FrameworkUtility::FindChildByName(hud->itemInfoPanel->transform, name);
+    return RectTransform::Of(*found)->WorldCorners()[1].y;
+  };
+  const float unit = hud->itemInfoPanel->GetComponentInParent<Canvas>()->transform->LocalScale().y;
+  for (const char* language : {"English", "German"})
+    for (const auto& weapon : Resources::LoadAll<WeaponItem>("weapons")) {
+      Localizer::SetLanguage(language);
+      hud->itemInfoPanel->ShowItem(weapon, 1, {});
+      world.Run(0.5f);
+      EXPECT_GT(corner("Edge") - corner("Taken"), 20 * unit) << weapon->Name() << ", " << language;
+      hud->itemInfoPanel->Back();
+      world.Run(0.5f);
+    }
+  Localizer::SetLanguage("English");
 }
 
 TEST_F(Pages, TickOnlyAsAnotherRowIsChosen) {
