@@ -256,6 +256,17 @@ TEST_F(WalkerLeg, IsSeenToRiseEvenly) {
   EXPECT_LT(worst, 0.1f);
 }
 
+TEST_F(WalkerLeg, RocksAboutTheSamePlaceEachTime) {
+  const auto& joints = leg->swayPose->transforms;
+  const Quaternion knee = joints[1]->LocalRotation(), ankle = joints[2]->LocalRotation();
+  leg->BeginRaiseAndSway();
+  world.Run(1.5f);
+  EXPECT_GT(Quaternion::Angle(joints[1]->LocalRotation(), knee), 5);
+  leg->EndRaiseAndSway();
+  EXPECT_LT(Quaternion::Angle(joints[1]->LocalRotation(), knee), 0.1f);
+  EXPECT_LT(Quaternion::Angle(joints[2]->LocalRotation(), ankle), 0.1f);
+}
+
 TEST_F(WalkerLeg, ComesBackFromWhereverItWasRaised) {
   const Vector3 stood = Tip();
   leg->BeginRaiseAndSway();

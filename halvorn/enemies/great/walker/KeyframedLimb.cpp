@@ -138,6 +138,9 @@ void KeyframedLimb::Return() {
 /// Whatever it does, from here on it does something else.
 void KeyframedLimb::LeavePose() {
   if (IsAiming() && cable) cable->flipLast = true;
+  if (swaying_ == Mode::Up)  // or next time it would rock about wherever it has been now
+    for (std::size_t i = 0; i < swayRestEuler_.size(); ++i)
+      swayPose->transforms[i + 1]->SetLocalEulerAngles(swayRestEuler_[i]);
   aiming_ = swaying_ = Mode::Off;
   returning_ = false;
   timer_ = 0;
