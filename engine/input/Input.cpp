@@ -35,7 +35,10 @@ void ShowCursor() { Devices::SetCursor(!*hidden, *locked); }
 
 }  // namespace
 
-bool Input::GetKey(KeyCode key) { return Read(key).held; }
+bool Input::GetKey(KeyCode key) {
+  const Controller::State state = Read(key);
+  return state.held || state.pressed;  // also a tap within this frame, as for actions
+}
 bool Input::GetKeyDown(KeyCode key) { return Read(key).pressed; }
 bool Input::GetKeyUp(KeyCode key) { return Read(key).released; }
 bool Input::GetMouseButton(int button) { return GetKey(Button(button)); }

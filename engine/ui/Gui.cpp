@@ -65,12 +65,10 @@ bool IsClicked(Rect place) {
   return IsOver(place) && Input::GetMouseButtonUp(0) && place.Contains(PointerPlace(pressedAt));
 }
 
-/// From a press there on, wherever the pointer goes, up to where it is let go: a click may begin
-/// and end within one frame.
+/// From a press there on, wherever the pointer goes.
 bool IsDragged(Rect place) {
-  const bool isHeld = !Cursor::IsLocked() &&
-                      (Input::GetMouseButton(0) || Input::GetMouseButtonUp(0)) &&
-                      place.Contains(PointerPlace(pressedAt));
+  const bool isHeld =
+      !Cursor::IsLocked() && Input::GetMouseButton(0) && place.Contains(PointerPlace(pressedAt));
   hasPointer |= IsOver(place) || isHeld;
   return isHeld;
 }

@@ -87,8 +87,10 @@ TEST_F(InputTest, SeesTapsThatAreShorterThanAFrame) {
   InputEvents::Release(KeyCode::Mouse0);
   world.Step();
   EXPECT_EQ(Edges("Fire"), "down held ");
+  EXPECT_TRUE(Input::GetMouseButton(0));
   world.Step();
   EXPECT_EQ(Edges("Fire"), "up ");
+  EXPECT_FALSE(Input::GetMouseButton(0));
   InputEvents::Press(KeyCode::A);
   InputEvents::Release(KeyCode::A);
   world.Step();

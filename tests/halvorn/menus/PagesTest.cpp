@@ -400,6 +400,13 @@ TEST_F(Pages, KeepWhatIsInFullHandsUntilOneIsChosen) {
   for (const auto& hand : player->equipSlots) hand->Equip(finch);
   hud->itemInfoPanel->ShowItem(Resources::Load<WeaponItem>("weapons/falcon"), 1, {});
   world.Run(0.5f);
+
+  InputEvents::PointMouse({30, 30});  // beside all buttons
+  InputEvents::Press(KeyCode::Mouse0);
+  InputEvents::Release(KeyCode::Mouse0);
+  world.Run(0.5f);
+  EXPECT_FALSE(MenuPage::IsAtRoot()) << "a short click fires nothing there";
+
   Tap(KeyCode::Return);
   EXPECT_TRUE(MenuPage::IsAtRoot());
   for (const auto& hand : player->equipSlots) EXPECT_EQ(hand->heldItem, finch);
