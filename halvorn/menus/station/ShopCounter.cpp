@@ -18,7 +18,7 @@
 
 namespace halvorn {
 
-DESCRIBE(ShopCounter, FIELDS(probe, station, lamp, mark, stand))
+DESCRIBE(ShopCounter, FIELDS(probe, station, lamp, mark, stand, goods))
 
 void ShopCounter::Start() { probe->condition = Bind<&ShopCounter::IsOpen>(this); }
 
@@ -56,7 +56,10 @@ void ShopCounter::Update() {
   const auto offer = pools->FindCheapestOffer();
   const bool hasNews = offer && offer->unlockPrice <= SaveManager::Instance()->profile.currency;
   const bool sells = hasNews || (!offer && pools->FindCompanion());
-  lamp->SetActive(sells && !PopupRequestQueue::Exists());
+  const auto player = PlayerCharacter::Instance();
+  const bool isShut = PopupRequestQueue::Exists() || (player && player->runMode);
+  goods->SetActive(!isShut);
+  lamp->SetActive(sells && !isShut);
   mark->hidden = !hasNews || !IsOpen() || probe->IsActive();  // its words say it then
 }
 

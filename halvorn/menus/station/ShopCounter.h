@@ -17,6 +17,7 @@ class ShopCounter : public SingletonBehaviour<ShopCounter> {
   Ref<GameObject> lamp;
   Ref<IndicatorTarget> mark;  ///< leads him here while there is something new
   Ref<GameObject> stand;      ///< all of it; out of the way while he chooses who to be
+  Ref<GameObject> goods;      ///< what turns on it; away while it sells nothing, as in a level
 
   /// He stands before it, so that nothing else there is meant.
   static bool IsBeforePlayer();

@@ -286,9 +286,12 @@ TEST_F(Road, TurnsWithTheWayThatHeTakesOnTheMap) {
 
 TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   const int money = SaveManager::Instance()->profile.currency;
+  const auto isCoinOut = [] { return ShopCounter::Instance()->goods->activeSelf(); };
+  EXPECT_TRUE(isCoinOut());
   Hold(KeyCode::F, 0.1f);
   EnterLevel();
   ASSERT_FALSE(LiveActorRegistry::LiveActors().empty());
+  EXPECT_FALSE(isCoinOut()) << "he can't buy with his weapons in his hands";
   const auto choice = RunMapManager::Instance()->selectedChoice;
 
   EXPECT_FALSE(ScreenFeedback::Instance()->speedFeedbackActive) << "the way in is over";
@@ -334,6 +337,7 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
     if (objective.IsAchieved()) pay += static_cast<int>(objective.reward);
   EXPECT_TRUE(std::ranges::any_of(choice->modifiers, &RunModifier::failed)) << "one is unpaid";
   EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay);
+  EXPECT_TRUE(isCoinOut()) << "here he can";
   RunMapManager::Instance()->selectedChoice = {};
   EnterLevel();
   EXPECT_EQ(SaveManager::Instance()->profile.currency, money + pay) << "it is still his";
