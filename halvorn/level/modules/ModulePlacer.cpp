@@ -8,6 +8,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PopupRequestQueue.h"
 #include "halvorn/util/ListUtility.h"
@@ -93,6 +94,12 @@ bool ModulePlacer::HasRelativeBeside(const Room& module) const {
   });
 }
 
+/// In one of the levels that he has just won.
+static bool IsWellKnown(const Room& module) {
+  const RunRecord* run = SaveManager::CurrentRun();
+  return run && std::ranges::count(run->latestRooms, module.Name());
+}
+
 /// All places but one keep such a room out, and one knows that place by it.
 static bool IsAtHomeHere(const Room& module) {
   return std::ranges::any_of(module.tags, [](const auto& tag) { return tag.starts_with("only-"); });
@@ -114,8 +121,8 @@ std::vector<Ref<Room>> ModulePlacer::Candidates() const {
   const auto isWorn = [](const Ref<Room> module) { return module->useCount >= kOften; };
   if (!std::all_of(modules.begin(), modules.end(), isWorn)) std::erase_if(modules, isWorn);
   SortByKey(modules, [&](const Ref<Room> module) {
-    return module->useCount + Random::value() + (HasRelativeBeside(*module) ? kOften : 0) -
-           (IsAtHomeHere(*module) ? kAtHome : 0);
+    return module->useCount + Random::value() + (HasRelativeBeside(*module) ? kOften : 0) +
+           (IsWellKnown(*module) ? 1 : 0) - (IsAtHomeHere(*module) ? kAtHome : 0);
   });
   return modules;
 }

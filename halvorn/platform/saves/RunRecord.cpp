@@ -28,7 +28,7 @@ RECORD(DiscoveryEntry, name, count, secondCount)
 RECORD(RunStatistics::HealthSample, time, value)
 RECORD(RunStatistics, eventTimes, healthSamples, damageTaken, timerRestarts, currencyGained,
        elapsed, lastAttacker, advice)
-RECORD(RunRecord, floor, columns, visitedLevelIds, floorCaptionShown, extraFirstFloor,
+RECORD(RunRecord, floor, columns, visitedLevelIds, latestRooms, floorCaptionShown, extraFirstFloor,
        lowestDifficulty, seed, playTime, startYaw, definitionId, loadoutSaved, items, itemsBefore,
        loadout, kitReceipt, kitsBought, carriedValue, foundCurrency, statistics, runOver,
        segmentComplete, newestDiscovery)

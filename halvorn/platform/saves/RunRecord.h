@@ -96,6 +96,7 @@ struct RunRecord {
   int floor = 1;                      ///< counted from 1 over the whole run
   std::vector<RunMapColumn> columns;  ///< of this segment; the last one is that of this floor
   std::vector<std::string> visitedLevelIds;
+  std::vector<std::string> latestRooms;  ///< of the levels he has won, by name
   bool floorCaptionShown = false;
   bool extraFirstFloor = false;  ///< the first segment has 7 floors, not 6
   int lowestDifficulty = std::numeric_limits<int>::max();  ///< at which a floor was cleared

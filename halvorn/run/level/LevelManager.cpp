@@ -225,6 +225,15 @@ static Routine ReturnToMenu(float levelTime) {
   MainMenuController::ReturnToMainMenu();
 }
 
+/// So that the next levels have others.
+static void RememberRooms(const std::vector<Ref<ModulePlacer>>& slots, RunRecord& run) {
+  constexpr std::ptrdiff_t kMost = 30;  // half of them all
+  std::vector<std::string>& latest = run.latestRooms;
+  for (const ModulePlacer& slot : Alive(slots))
+    if (slot.chosenModule) latest.push_back(slot.chosenModule->Name());
+  latest.erase(latest.begin(), latest.end() - std::min(std::ssize(latest), kMost));
+}
+
 void LevelManager::AbortLevel() {
   if (lossCounted_) return;  // he has given up, and the last one fell over its own feet
   if (std::exchange(levelCleared, true)) return;
@@ -248,6 +257,7 @@ void LevelManager::AbortLevel() {
   if (RunRecord* run = SaveManager::CurrentRun()) {  // all that he has found is his now
     run->foundCurrency = 0;
     run->itemsBefore.clear();
+    RememberRooms(moduleSlots, *run);
   }
   ItemPoolManager::BuildOwnedRecords();  // the next levels ask for what he holds
   if (const auto map = RunMapManager::Instance()) map->AdvanceFloor();

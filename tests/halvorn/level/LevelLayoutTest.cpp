@@ -11,6 +11,7 @@
 #include "halvorn/level/modules/ModulePlacer.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
 #include "halvorn/run/choice/RewardDefinition.h"
@@ -161,6 +162,31 @@ TEST(LevelLayout, ShowsRoomsThatOnlyItsPlaceHas) {
       Object::DestroyImmediate(manager->gameObject);
     }
     EXPECT_GT(known, kLevels / 3) << place;
+  }
+}
+
+/// One level in three had a hall that he had just seen.
+TEST(LevelLayout, HasOtherRoomsThanTheLevelThatHeHasWonBefore) {
+  World world;
+  world.Spawn("levels/roster");
+  world.Create<SaveManager>();
+  const auto floor = Resources::Load<FloorDefinition>("levels/floor-4");
+  const auto content = Resources::Load<RewardDefinition>("levels/choir");
+  std::set<Ref<Room>> before;
+  for (int seed = 1; seed <= 20; ++seed) {
+    ContentRoller choice(seed, floor->depth, floor, content);
+    const auto manager = world.Spawn("levels/level-manager")->GetComponent<LevelManager>();
+    manager->levelChoice = &choice;
+    manager->BeginLevel();
+    while (manager->stage < LevelManager::Stage::Placed) world.Step();
+    std::set<Ref<Room>> rooms;
+    for (const ModulePlacer& slot : Alive(manager->moduleSlots)) {
+      rooms.insert(slot.chosenModule);
+      EXPECT_FALSE(before.contains(slot.chosenModule)) << seed << ", " << slot.chosenModule->Name();
+    }
+    before = std::move(rooms);
+    manager->AbortLevel();
+    Object::DestroyImmediate(manager->gameObject);
   }
 }
 
