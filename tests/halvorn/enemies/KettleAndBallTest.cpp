@@ -8,6 +8,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
@@ -594,6 +595,31 @@ TEST_F(Ball, ComesDownAndRollsPastWhoStepsAside) {
   EXPECT_EQ(lost, 0);
   Fight(6);
   EXPECT_NEAR(machine->transform->Position().y, above, 6);
+}
+
+/// Its muzzle was turned back in each frame, and from there to him in each step.
+TEST(BallsAim, IsNoBetterInLongFrames) {
+  struct Volley : Ball {
+    void TestBody() override {}
+    std::vector<Vector3> Ways(float rate) {
+      std::vector<Vector3> ways;
+      machine->Announce();
+      Fight(6);
+      Begin("Volley");
+      InputEvents::SetAction("MoveX");
+      for (float now = 0; now < 2.5f; now += 1 / rate) {
+        world.Step(1 / rate);
+        for (const auto& shot : Object::FindObjectsOfType<Projectile>())
+          if (std::ranges::find(ways, shot->LaunchVelocity()) == ways.end())
+            ways.push_back(shot->LaunchVelocity());
+      }
+      return ways;
+    }
+  };
+  const auto usual = Volley().Ways(60), slow = Volley().Ways(20);
+  ASSERT_EQ(usual.size(), 5u);
+  ASSERT_EQ(slow.size(), 5u);
+  for (int i = 0; i < 5; ++i) EXPECT_LT(Vector3::Angle(usual[i], slow[i]), 0.7f) << i;
 }
 
 /// It hung still in the air from one step to the next.
