@@ -24,6 +24,7 @@
 #include "halvorn/level/rooms/RoomArea.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
@@ -89,6 +90,7 @@ void Projectile::Setup(Ref<WeaponItem> weapon, Ref<WeaponController> controller)
 
 void Projectile::Launch() {
   const WeaponItem& weapon = *weapon_;
+  if (Time::inFixedStep) flight_.firedAt = Time::time;
   flight_.muzzle = transform->Position();
   if (flight_.speedOverride == -1 && weapon.projectileSpeedMax > 0)
     flight_.speedOverride = Random::Range(weapon.projectileSpeedMin, weapon.projectileSpeedMax);
@@ -335,7 +337,8 @@ Ref<Transform> Projectile::FindAimedThing() const {
 
 void Projectile::Update() {
   if (!weapon_ || flight_.expired) return;
-  const float seconds = Time::deltaTime;
+  // Machines fire in the middle of a frame, and it flies for the rest of that.
+  const float seconds = Mathf::Min(Time::deltaTime, Time::time - flight_.firedAt);
   flight_.age += seconds;
   if (flight_.isStuck) return;
   Grow();
@@ -457,14 +460,11 @@ void Projectile::Spiral(float seconds) {
   Turn(Quaternion::AngleAxis(seconds * rate, flight_.spiralAxis) * transform->Rotation());
 }
 
-/// What it meets first. A sweep passes over what it starts in; but whoever has run into it since
-/// the last frame, or stands right at the muzzle, is hit. Who came quickly has passed it already,
-/// and is in its wake.
-RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const {
-  constexpr LayerMask kInTheWay =
-      ~(1u << Layer::IgnoreRaycast | 1u << Layer::Debris | 1u << Layer::ThrownWeapon |
-        1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::FirstPerson);
-  const LayerMask bodies = kVictimLayers | (wake == Vector3::Zero ? 1 << Layer::Player : 0);
+/// What it meets first of these. A sweep passes over what it starts in; but whoever has run into it
+/// since the last frame, or stands right at the muzzle, is hit. Who came quickly has passed it
+/// already, and is in its wake.
+RaycastHit Projectile::Touched(Vector3 place, Vector3 wake, Vector3 way, LayerMask bodies,
+                               LayerMask inTheWay) const {
   for (const auto& body : Physics::OverlapCapsule(place, place - wake, radius, bodies)) {
     if (body->transform->Root() == flight_.passedRoot ||
         std::find(flight_.passed.begin(), flight_.passed.end(), body) != flight_.passed.end())
@@ -473,10 +473,28 @@ RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 direction, flo
     hit.collider = body;
     hit.transform = body->transform;
     hit.point = place;
-    hit.normal = -direction;
+    hit.normal = -way.Normalized();
     return hit;
   }
-  return Physics::SphereCast(place, radius, direction, length, kInTheWay);
+  return Physics::SphereCast(place, radius, way, way.Magnitude(), inTheWay);
+}
+
+/// In a long frame the player is in the way of a machine's shot only for a part of it. To him it
+/// comes from where it would have to start if he stood still.
+RaycastHit Projectile::Ahead(Vector3 place, Vector3 wake, Vector3 way, float seconds) const {
+  constexpr std::uint32_t kPlayer = 1u << Layer::Player;
+  constexpr LayerMask kInTheWay =
+      ~(1u << Layer::IgnoreRaycast | 1u << Layer::Debris | 1u << Layer::ThrownWeapon |
+        1u << Layer::HiddenSegment | 1u << Layer::Shell | 1u << Layer::FirstPerson);
+  const auto player = PlayerCharacter::Instance();
+  if (!player || !owner_ || owner_->isPlayerBody)
+    return Touched(place, wake, way, kVictimLayers | (wake == Vector3::Zero ? kPlayer : 0u),
+                   kInTheWay);
+  const RaycastHit hit = Touched(place, wake, way, kVictimLayers, kInTheWay & ~kPlayer);
+  const Vector3 run = (player->hub->Velocity.Get() + player->LiftVelocity()) * seconds;
+  RaycastHit him = Touched(place + run, {}, way - run, kPlayer, kPlayer);
+  him.distance *= way.Magnitude() / Mathf::Max((way - run).Magnitude(), 0.001f);
+  return him && (!hit || him.distance < hit.distance) ? him : hit;
 }
 
 /// How far a lift has risen over it since the last frame. A sweep wouldn't feel what it starts in.
@@ -515,11 +533,13 @@ void Projectile::Fly(float seconds) {
 
   Vector3 place = transform->Position();
   if (!ground && weapon_->stopOutsideMask) place += Vector3::Up * SunkBy(place, radius);
-  float left = way.Magnitude();
+  const float length = way.Magnitude();
+  float left = length;
   Vector3 wake = std::exchange(flight_.wake, {});
   for (int touches = 0; left > 0 && touches < kMostTouches; ++touches) {
     const Vector3 direction = way.Normalized();
-    const RaycastHit hit = Ahead(place, std::exchange(wake, {}), direction, left);
+    const RaycastHit hit =
+        Ahead(place, std::exchange(wake, {}), direction * left, seconds * left / length);
     if (!hit) {
       if (touches == 0 && owner_ && owner_->isPlayerBody)
         flight_.wake = direction * Mathf::Min(left, kQuickest * seconds);

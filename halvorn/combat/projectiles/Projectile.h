@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/Layers.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/projectiles/ColourSchemes.h"
 #include "halvorn/util/pools/PooledObject.h"
@@ -131,6 +132,7 @@ class Projectile : public Behaviour, public PoolHooks {
     Vector3 scale;
     bool isGrown = false;
     float age = 0;         ///< seconds
+    float firedAt = 0;     ///< game time, if it was in a fixed step
     float expiryTime = 0;  ///< game time; 0 for none
     bool expired = false;
     bool isStuck = false;
@@ -184,7 +186,9 @@ class Projectile : public Behaviour, public PoolHooks {
   void Fly(float seconds);
   Vector3 ChangeVelocity(float seconds);
   void RestOn(const Ref<Transform>& ground);
-  RaycastHit Ahead(Vector3 place, Vector3 wake, Vector3 direction, float length) const;
+  RaycastHit Touched(Vector3 place, Vector3 wake, Vector3 way, LayerMask bodies,
+                     LayerMask inTheWay) const;
+  RaycastHit Ahead(Vector3 place, Vector3 wake, Vector3 way, float seconds) const;
 
   // What it meets.
   bool IsMate(const GameObject& other) const;

@@ -1,5 +1,7 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 
+#include <algorithm>
+#include <functional>
 #include <tuple>
 
 #include "engine/base/Log.h"
@@ -418,6 +420,27 @@ TEST_F(Shot, FliesAsItsWeaponSaysAfterOthersHadIt) {
   EXPECT_NEAR(places[1].y, 8.8f, 0.1f);
   EXPECT_GT(places[2].x, 0.1f);
   for (int i = 0; i < 3; ++i) EXPECT_LT(Vector3::Distance(places[i], places[i + 3]), 0.01f) << i;
+}
+
+/// He is in its way only for a part of a long frame.
+TEST_F(Shot, OfMachinesMeetsWhoRunsAcrossItsWayNoMoreOftenInLongFrames) {
+  owner = world.Create<StunnableBody>();
+  weapon->projectileSpeed = 15;
+  std::vector<std::ptrdiff_t> hits;
+  for (const float rate : {20.f, 240.f}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    InputEvents::SetAction("MoveX");
+    world.Run(1);
+    std::vector<Ref<Projectile>> row;
+    for (float ahead = 1; ahead < 6; ahead += 0.05f)
+      row.push_back(Launch(Position() + Vector3(ahead, 1, 7), Vector3::Back));
+    for (float now = 0; now < 0.7f; now += 1 / rate) world.Step(1 / rate);
+    hits.push_back(std::ranges::count_if(row, std::not_fn(Flies)));
+    InputEvents::SetAction("MoveX", 0);
+    world.Run(1);
+  }
+  EXPECT_GT(hits[1], 20);
+  EXPECT_NEAR(hits[0], hits[1], 2);
 }
 
 TEST_F(Shot, PassesWhatItIsNotMeantFor) {
