@@ -76,8 +76,10 @@ void HudManager::HandleInput() {
   // Whose controller is gone, perhaps since its battery is empty, can't defend himself.
   const bool isHelpless =
       currentLayout_ == &joystickLayout && !InputManager::Player()->LastActiveController();
-  if (menu && hudPage.IsCurrent() && (isHelpless || InputManager::GetButtonDown(Pause)) &&
-      !MenuScreenSet::IsGameplayBlocked())
+  constexpr float kPause = 0.4f;  // seconds; who presses twice wants to be out of what was open
+  const bool asks = InputManager::GetButtonDown(Pause) &&
+                    (hudPage.openTime < 0 || Time::unscaledTime > hudPage.openTime + kPause);
+  if (menu && hudPage.IsCurrent() && (isHelpless || asks) && !MenuScreenSet::IsGameplayBlocked())
     menu->OpenPage();
 }
 

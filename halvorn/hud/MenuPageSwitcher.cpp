@@ -1,6 +1,7 @@
 #include "halvorn/hud/MenuPageSwitcher.h"
 
 #include "engine/base/Language.h"
+#include "engine/base/Time.h"
 #include "engine/ui/Label.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
@@ -19,6 +20,7 @@ namespace halvorn {
 void MenuPageSwitcher::Open() {
   Fade(1);
   TakeInput();
+  openTime = Time::unscaledTime;
   if (root) root->SetActive(true);
 }
 

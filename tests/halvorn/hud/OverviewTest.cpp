@@ -171,6 +171,17 @@ TEST_F(Overview, IsClosedByTheButtonThatDashesWithoutADash) {
   EXPECT_GT(press(), 2);
 }
 
+TEST_F(Overview, IsLeftForThePlayByWhoeverPressesEscapeTwice) {
+  for (int i = 0; i < 2; ++i) {
+    Tap(KeyCode::Escape);
+    world.Run(0.15f);
+  }
+  EXPECT_TRUE(hud->hudPage.IsCurrent()) << "he was in the pause";
+  world.Run(0.3f);
+  Tap(KeyCode::Escape);
+  EXPECT_FALSE(hud->hudPage.IsCurrent());
+}
+
 TEST_F(Overview, KeepsItsMapOverTheLevel) {
   Tap(KeyCode::Tab);
   world.Create<Room>({30, 0, 60})->moduleVolume.size = ModuleSize::Huge;
