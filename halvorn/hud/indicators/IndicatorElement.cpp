@@ -11,7 +11,7 @@
 
 namespace halvorn {
 
-DESCRIBE(IndicatorElement, FIELDS(icon, disc, aboveArrow, belowArrow, effects, group))
+DESCRIBE(IndicatorElement, FIELDS(icon, disc, aboveArrow, belowArrow, beak, effects, group))
 
 constexpr Color kUnseen{1, 1, 1, 0};
 constexpr float kDiscAlpha = 0.86f;  // of the icon's
@@ -19,7 +19,8 @@ constexpr float kDiscAlpha = 0.86f;  // of the icon's
 void IndicatorElement::SetColour(Color colour) {
   for (Graphic* graphic : {static_cast<Graphic*>(icon.Get()), aboveArrow.Get(), belowArrow.Get()})
     if (graphic) graphic->color = colour;
-  if (disc) disc->color.a = colour.a > 0 ? kDiscAlpha : 0;
+  for (Graphic* plate : {disc.Get(), beak.Get()})
+    if (plate) plate->color.a = colour.a > 0 ? kDiscAlpha : 0;
 }
 
 void IndicatorElement::SetAlpha(float alpha) {
@@ -88,6 +89,15 @@ void IndicatorElement::Paint(const Paints& paints) {
 void IndicatorElement::ShowArrows(bool above, bool below) {
   if (aboveArrow) aboveArrow->gameObject->SetActive(above);
   if (belowArrow) belowArrow->gameObject->SetActive(below);
+}
+
+void IndicatorElement::Point(bool out, float degrees) {
+  if (!beak) return;
+  constexpr float kTime = 0.15f;  // seconds
+  const float size = beak->transform->LocalScale().x;
+  beak->transform->SetLocalScale(
+      Vector3::One * Mathf::MoveTowards(size, out ? 1 : 0, Time::unscaledDeltaTime / kTime));
+  if (out) beak->transform->SetLocalRotation(Quaternion::Euler({0, 0, degrees}));
 }
 
 }  // namespace halvorn

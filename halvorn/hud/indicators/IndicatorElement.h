@@ -22,6 +22,7 @@ class IndicatorElement : public Behaviour {
   Ref<Image> icon;
   Ref<Graphic> disc;  ///< behind the icon, seen as well as it is
   Ref<Graphic> aboveArrow, belowArrow;
+  Ref<Graphic> beak;                 ///< on the disc's rim, to the right; may be none
   std::vector<Ref<Shadow>> effects;  ///< the rim, in a colour of its own
   Ref<CanvasGroup> group;            ///< fades it with the distance; may be none
 
@@ -42,6 +43,8 @@ class IndicatorElement : public Behaviour {
   void ShowAbove() { ShowArrows(true, false); }
   void ShowBelow() { ShowArrows(false, true); }
   void HideArrows() { ShowArrows(false, false); }
+  /// Its beak grows or shrinks a frame further, turned so many degrees to the left.
+  void Point(bool out, float degrees);
 
  protected:
   void Update() override;

@@ -232,6 +232,11 @@ void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {
     element->HideArrows();
 }
 
+void OffscreenIndicatorEntry::PointOut(const IndicatorView& view) const {
+  const Vector2 way = Vector2::Scale(spot_ - view.ellipse.centre, view.area);
+  element->Point(isAtRim_, std::atan2(way.y, way.x) * Mathf::kRad2Deg);
+}
+
 // ---- How it looks ------------------------------------------------------------------------------
 
 bool OffscreenIndicatorEntry::Fade(bool shown) {

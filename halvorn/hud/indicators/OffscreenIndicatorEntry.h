@@ -80,6 +80,8 @@ class OffscreenIndicatorEntry : public Tracked {
   void ShowAt(Vector2 place);
   void Hide();
   void ShowArrows(const IndicatorView& view) const;
+  /// At the rim, to what lies beyond it; else it would seem to be right there.
+  void PointOut(const IndicatorView& view) const;
 
   /// Frames what is seen of the target.
   void DrawBoxes(const IndicatorView& view);

@@ -100,9 +100,10 @@ IndicatorEllipse OffscreenIndicatorManager::Ellipse() const {
   const Vector2 offset = isInset_ ? settings->ellipseCentreOffset : Vector2::Zero;
   // Large ones would leave the screen, all the more in a large display.
   const Vector2 area = RectTransform::Of(*edgeArea)->Size();
-  const auto fit = [half = HalfOfLargest()](float size, float offset, float area) {
+  constexpr float kBeak = 1.55f;  // halves of a mark from its middle to its beak's end
+  const auto fit = [most = HalfOfLargest() * kBeak](float size, float offset, float area) {
     constexpr float kLeast = 0.1f;  // of the screen
-    return Mathf::Clamp(1 - 2 * (half / area + std::abs(offset)), kLeast, size);
+    return Mathf::Clamp(1 - 2 * (most / area + std::abs(offset)), kLeast, size);
   };
   return {Vector2(0.5f, 0.5f) + offset,
           {fit(size.x, offset.x, area.x), fit(size.y, offset.y, area.y)},
@@ -376,7 +377,7 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     }
     if (!entry.element) CreateElement(entry, mode);
     entry.ShowAt(place);
-    isAtEdge ? entry.element->HideArrows() : entry.ShowArrows(view);
+    isAtEdge ? entry.PointOut(view) : entry.ShowArrows(view);
   }
   if (!isAtEdge) return;
   Scratch<std::vector<OffscreenIndicatorEntry*>> atRim;

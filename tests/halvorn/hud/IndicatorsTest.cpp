@@ -93,6 +93,19 @@ TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
   EXPECT_GE(shown[0].Magnitude(), marks->crosshairRadius - 1);
 }
 
+TEST_F(Marks, PointToWhatHeHasToTurnTo) {
+  const auto right = Put({30, 1.7f, 0}), below = Put({0, -20, -5}), covered = Put({0, 1.7f, 30});
+  Box({0, 2, 20}, {6, 4, 1});
+  ASSERT_EQ(Shown().size(), 3u);
+  const auto beak = [](const auto& target) {
+    const Transform& it = *target->entry->element->beak->transform;
+    return it.Right() * it.LocalScale().x;
+  };
+  EXPECT_GT(beak(right).x, 0.9f);
+  EXPECT_LT(beak(below).y, -0.9f);
+  EXPECT_EQ(beak(covered), Vector3::Zero) << "it is where its mark is";
+}
+
 TEST_F(Marks, LeaveTheEyeOfWhatHeHasTurnedTo) {
   const auto behind = Put({0, 1.7f, -30});
   ASSERT_EQ(Shown().size(), 1u);
@@ -309,10 +322,14 @@ TEST_F(Marks, StayWholeInThePictureHoweverLargeTheyAre) {
   world.Create<SaveFiles>();
   world.Create<SaveManager>()->options.optionValueD = 4;
   marks->GetComponentInParent<CanvasScaler>()->referenceResolution = {1280, 720};
+  player->SetupForMode(false, true);  // there each is as large as can be
   const auto target = Put({-5, 1.7f, 0});
+  target->persistent = true;
   world.Run(1);
   ASSERT_TRUE(target->entry && target->entry->element);
-  EXPECT_GE(RectTransform::Of(*target->entry->element->disc)->WorldCorners()[0].x, 0);
+  constexpr float kEnd = 48;  // canvas units from the middle of the mark
+  const Transform& beak = *target->entry->element->beak->transform;
+  EXPECT_GE(beak.TransformPoint({kEnd, 0, 0}).x, 0);
 }
 
 TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
