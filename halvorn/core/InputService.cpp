@@ -125,9 +125,7 @@ bool InputService::Held(std::string_view name) { return Ask(name, &Input::GetKey
 bool InputService::Down(std::string_view name) { return Ask(name, &Input::GetKeyDown); }
 bool InputService::Up(std::string_view name) { return Ask(name, &Input::GetKeyUp); }
 bool InputService::Active(std::string_view name) {
-  return Ask(name, [](KeyCode key) {
-    return Input::GetKey(key) || Input::GetKeyDown(key) || Input::GetKeyUp(key);
-  });
+  return Ask(name, [](KeyCode key) { return Input::GetKey(key) || Input::GetKeyUp(key); });
 }
 
 float InputService::Axis(std::string_view name) {

@@ -93,12 +93,13 @@ void ShowcaseCharacterInput::Update() {
       camera ? Physics::Raycast(camera->transform->Position(), camera->transform->Forward())
              : RaycastHit();
   if (hit) lastAimPoint_ = hit.point;
+  const bool isHeld = Input::GetMouseButton(1) || PadAxis("Fire2") > 0;
   for (ShowcaseCharacter& character : Alive(characters)) {
     if (BeginsToFire())
       character.PlayAction();
     else if (Input::GetMouseButtonDown(1) || PadPresses("Fire2"))
       character.BeginHeldAction();
-    else if (Input::GetMouseButtonUp(0) || Input::GetMouseButtonUp(1) || PadReleases("Fire2"))
+    else if (Input::GetMouseButtonUp(0) || !isHeld)
       character.EndHeldAction();
     if (hit) character.SetAimPoint(hit.point);
   }

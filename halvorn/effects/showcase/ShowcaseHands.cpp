@@ -31,10 +31,6 @@ bool PadPresses(std::string_view action) {
   return InputManager::IsUsingJoystick() && InputKit::Player()->GetButtonDown(action);
 }
 
-bool PadReleases(std::string_view action) {
-  return InputManager::IsUsingJoystick() && InputKit::Player()->GetButtonUp(action);
-}
-
 static bool PadFires() {
   return InputManager::IsUsingJoystick() && InputKit::Player()->GetButton("Fire1");
 }

@@ -19,7 +19,6 @@ Vector2 AimedPoint();
 /// Of a controller alone: keys have their own places in these scenes.
 float PadAxis(std::string_view action);
 bool PadPresses(std::string_view action);  ///< went down in this frame
-bool PadReleases(std::string_view action);
 /// What to do with the mouse, or with a controller's trigger, whose name becomes {0}.
 std::string SayFor(std::string_view mouse, std::string_view pad);
 

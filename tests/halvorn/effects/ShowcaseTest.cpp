@@ -81,6 +81,10 @@ TEST(ShowcaseCharacter, StandsUpAlsoWhileAnotherPageIsOpen) {
   const auto hands = Object::FindObjectOfType<ShowcaseCharacterInput>();
   const auto figure = hands->characters[0]->animators[0];
   InputEvents::Press(KeyCode::Mouse1);
+  InputEvents::Release(KeyCode::Mouse1);
+  world.Run(0.1f);
+  EXPECT_FALSE(figure->GetBool("Held")) << "after a click within one frame";
+  InputEvents::Press(KeyCode::Mouse1);
   world.Step();
   EXPECT_TRUE(figure->GetBool("Held"));
   orbit->SelectEnvironment(0);
