@@ -6,6 +6,8 @@ namespace engine {
 /// `deltaTime` are those of the fixed clock.
 struct Time {
   static inline float time = 0;
+  /// The same for what swings by it: after hours of play a float goes on in leaps of milliseconds.
+  static inline double exactTime = 0;
   static inline float deltaTime = 0;
   static inline float unscaledTime = 0;
   static inline float unscaledDeltaTime = 0;

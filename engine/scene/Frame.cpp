@@ -31,14 +31,19 @@ void Do(Frame::Stage stage) {
   }
 }
 
+void ShowTime(double now) {
+  Time::exactTime = now;
+  Time::time = static_cast<float>(now);
+}
+
 void RunFixedSteps() {
-  const float time = Time::time, delta = Time::deltaTime;
+  const float delta = Time::deltaTime;
   Time::inFixedStep = true;
   // Whatever stops the time stops it at once, also between two steps of a frame.
   while (Time::timeScale > 0 && Time::fixedDeltaTime > 0 &&
          fixedTime + Time::fixedDeltaTime <= gameTime + 1e-9) {
     fixedTime += Time::fixedDeltaTime;
-    Time::time = static_cast<float>(fixedTime);
+    ShowTime(fixedTime);
     Time::deltaTime = Time::fixedDeltaTime;
     Do(Frame::kStep);
     Life::Run<Life::kFixedUpdate>();
@@ -47,7 +52,7 @@ void RunFixedSteps() {
     Routines::RunAfterFixedStep();
   }
   Time::inFixedStep = false;
-  Time::time = time;
+  ShowTime(gameTime);
   Time::deltaTime = delta;
   const double since = gameTime - fixedTime;
   Time::stepProgress = Time::fixedDeltaTime > since ? float(since / Time::fixedDeltaTime) : 1;
@@ -65,7 +70,7 @@ void Frame::Run(float delta) {
   Time::unscaledDeltaTime = delta;
   Time::unscaledTime = static_cast<float>(realTime);
   Time::deltaTime = delta * Time::timeScale;
-  Time::time = static_cast<float>(gameTime);
+  ShowTime(gameTime);
   Time::smoothDeltaTime += (Time::deltaTime - Time::smoothDeltaTime) * 0.2f;
 
   Do(kScenes);
@@ -107,7 +112,8 @@ void Frame::Reset() {
   ResetStatics();
   Life::KillAll();
   gameTime = realTime = fixedTime = 0;
-  Time::time = Time::deltaTime = Time::unscaledTime = Time::unscaledDeltaTime = 0;
+  ShowTime(0);
+  Time::deltaTime = Time::unscaledTime = Time::unscaledDeltaTime = 0;
   Time::smoothDeltaTime = Time::stepProgress = 0;
   Time::fixedDeltaTime = 0.02f;
   Time::timeScale = 1;

@@ -73,9 +73,9 @@ void ItemPickup::Animate() {
   else if (!faceCamera)
     transform->Rotate(spinSpeed * Time::deltaTime);
   if (bobSpeed != 0 && bobAmplitude != 0)
-    transform->SetPosition(spawnPosition_ +
-                           Vector3::Up *
-                               (std::cos((Time::time + phase_) * bobSpeed * 10) * bobAmplitude));
+    transform->SetPosition(
+        spawnPosition_ +
+        Vector3::Up * (std::cos((Time::exactTime + phase_) * bobSpeed * 10) * bobAmplitude));
   const Vector3 scale = transform->LocalScale();
   if ((scale - spawnScale_).SqrMagnitude() < kNothing) return;
   const float part = growTime > 0 ? Mathf::Clamp01(Time::deltaTime / growTime) : 1;

@@ -81,12 +81,12 @@ void SpinPulse::Awake() { baseScale_ = transform->LocalScale(); }
 
 void SpinPulse::Update() {
   transform->Rotate(Vector3::Forward, spinSpeed * Time::deltaTime);
-  const float beat = std::sin(Time::time * pulseFrequency) * pulseAmplitude;
+  const float beat = std::sin(Time::exactTime * pulseFrequency) * pulseAmplitude;
   transform->SetLocalScale(baseScale_ + Vector3::Forward * beat);
 }
 
 void CircleMotion::Update() {
-  const float angle = Time::time * frequency;
+  const double angle = Time::exactTime * frequency;
   transform->SetPosition(startPosition_ + Vector3(std::sin(angle), 0, std::cos(angle)) * radius);
 }
 

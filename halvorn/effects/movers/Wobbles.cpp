@@ -19,8 +19,10 @@ DESCRIBE(YawSwingTween, FIELDS(targets, duration, angle, eulerAngles), CALLS(Ope
 DESCRIBE(FixedStepScaleGrowth, FIELDS(rate))
 
 /// An axis without a frequency stands still.
-static Vector3 Wave(Vector3 frequency, Vector3 amplitude, float time) {
-  const auto wave = [&](float f, float a) { return f != 0 ? std::cos(time * f) * a : 0; };
+static Vector3 Wave(Vector3 frequency, Vector3 amplitude, double time) {
+  const auto wave = [&](float f, float a) {
+    return f != 0 ? static_cast<float>(std::cos(time * f)) * a : 0;
+  };
   return {wave(frequency.x, amplitude.x), wave(frequency.y, amplitude.y),
           wave(frequency.z, amplitude.z)};
 }
@@ -44,7 +46,7 @@ void RandomRotationWobble::FixedUpdate() {
 }
 
 void RandomRotationWobble::Sway() {
-  const Vector3 offset = Wave(frequency, amplitude, Time::time);
+  const Vector3 offset = Wave(frequency, amplitude, Time::exactTime);
   const Vector3 middle = startAngles_ + Vector3::Up * randomYaw;
   if (additive)
     transform->SetRotation(Quaternion::Euler(middle) * Quaternion::Euler(offset));
@@ -63,7 +65,7 @@ void RandomPositionWobble::OnEnable() {
 }
 
 void RandomPositionWobble::Update() {
-  const Vector3 offset = Wave(frequency, amplitude, Time::time + timeOffset);
+  const Vector3 offset = Wave(frequency, amplitude, Time::exactTime + timeOffset);
   transform->SetPosition(startPosition_ + Vector3::Up * upOffset +
                          (additive ? transform->Rotation() * offset : offset));
 }

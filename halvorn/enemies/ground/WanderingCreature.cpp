@@ -282,7 +282,7 @@ Vector3 WanderingCreature::Foreseen(float distance) const {
 
 float WanderingCreature::Weave() const {
   constexpr float kPeriod = 1.3f;  // seconds
-  return weave * std::sin(2 * Mathf::kPi * (Time::time / kPeriod + phase_));
+  return weave * std::sin(2 * Mathf::kPi * (Time::exactTime / kPeriod + phase_));
 }
 
 void WanderingCreature::Leap() {

@@ -52,8 +52,8 @@ float CubicTrajectory::EvaluateCubic(Vector4 coefficients, float t) {
 
 Vector3 CubicTrajectory::PointAt(float s) {
   if (nodes.size() != 4) return transform->Position();
-  if (coefficientTime_ != Time::time) {  // once a frame, however many ask
-    coefficientTime_ = Time::time;
+  if (coefficientTime_ != Time::exactTime) {  // once a frame, however many ask
+    coefficientTime_ = Time::exactTime;
     const Vector3 a = SeenJoint(0), b = SeenJoint(1), c = SeenJoint(2), d = SeenJoint(3);
     coefficientsX_ = inversePowerMatrix_ * Vector4(a.x, b.x, c.x, d.x);
     coefficientsY_ = inversePowerMatrix_ * Vector4(a.y, b.y, c.y, d.y);

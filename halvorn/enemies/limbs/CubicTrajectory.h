@@ -66,7 +66,7 @@ class CubicTrajectory : public Behaviour {
   std::array<Vector3, 4> placesBefore_;          ///< and before it
   Matrix4x4 inversePowerMatrix_ = Matrix4x4::Identity;
   Vector4 coefficientsX_, coefficientsY_, coefficientsZ_;
-  float coefficientTime_ = -1;  ///< game time at which they were worked out
+  double coefficientTime_ = -1;  ///< game time at which they were worked out
   float moveDuration_ = 0, moveElapsed_ = 0, swayTime_ = 0;
   Vector2 swayAmplitudes_;  ///< degrees, now
   bool movingToPoints_ = false;

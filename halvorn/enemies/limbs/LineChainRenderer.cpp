@@ -60,7 +60,7 @@ void LineChainRenderer::Stretch(Vector3 (*placeOf)(const Transform&)) {
 
 void LineChainRenderer::OrientLinks() {
   if (links.size() < 3 || std::ranges::find(links, nullptr) != links.end()) return;
-  const float seconds = Time::time - std::exchange(orientedAt_, Time::time);
+  const float seconds = Time::exactTime - std::exchange(orientedAt_, Time::exactTime);
   const Vector3 back =
       links[1]->Position() - (links.front()->Position() + links.back()->Position()) / 2;
   for (std::size_t i = 0; i + 1 < links.size(); ++i) {

@@ -39,7 +39,7 @@ class LineChainRenderer : public Behaviour {
   Quaternion Rolled(Quaternion now, Quaternion goal, float seconds) const;
 
   bool isOriented_ = false;
-  float orientedAt_ = 0;  ///< in a step or in a frame: together they take no more time
+  double orientedAt_ = 0;  ///< in a step or in a frame: together they take no more time
   std::vector<Vector3> positions_;
   std::vector<float> lengths_;  ///< metres from each link to the next one at first
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/World.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/scene/Resources.h"
@@ -16,6 +17,31 @@
 
 namespace halvorn {
 namespace {
+
+/// Its clock went on in leaps, and with it the pendulum on which he stood.
+TEST(Movers, SwingAsEvenlyAfterALongEvening) {
+  constexpr float kHours = 20 * 3600;  // in one frame
+  World world;
+  Time::fixedDeltaTime = kHours;
+  Time::timeScale = 2 * kHours;
+  world.Step(0.5f / 2);
+  world.Step(0.5f / 2);
+  Time::fixedDeltaTime = 0.02f;
+  Time::timeScale = 1;
+  const auto floating = world.Create<RandomPositionWobble>();
+  floating->amplitude = {0, 1, 0};
+  floating->frequency = {0, 1, 0};
+  world.Step();
+  float place = floating->transform->Position().y, last = 0, jolt = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    world.Step();
+    const float way = floating->transform->Position().y - place;
+    place += way;
+    if (frame > 0) jolt = std::max(jolt, std::abs(way - last));
+    last = way;
+  }
+  EXPECT_LT(jolt, 0.001f);
+}
 
 TEST(Movers, APartSwingsPastItsTargetAndEndsOnIt) {
   World world;

@@ -80,7 +80,7 @@ void HingeTween::FixedUpdate() {
     timer_ = 0;
   }
   const float share = tweening_ ? TweenUtility::Ease01(timer_ / duration, Easing::InOutCubic) : 1.f;
-  wobble_ = std::sin(Time::time * 6.28f / wobblePeriod) * wobbleAmplitude;
+  wobble_ = std::sin(Time::exactTime * 6.28f / wobblePeriod) * wobbleAmplitude;
   for (std::size_t i = 0; i < std::min(hinges.size(), toAngles_.size()); ++i) {
     if (!hinges[i]) continue;
     Vector3 current = toAngles_[i];
