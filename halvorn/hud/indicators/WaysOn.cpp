@@ -32,14 +32,32 @@ static bool IsIn(Room& room, const StunnableBody& machine) {
 
 void WaysOn::Find(const PlayerCharacter& player, const Ref<Transform>& last) {
   place_ = player.transform->Position();
-  halls_.clear();
-  if (const auto here = player.GetCurrentRoom(); here && !player.outOfPlay)
-    halls_.push_back({here, place_, 0, {}});
   hasKeys_ = player.flaggedItemCount > 0;
+  const auto here = player.GetCurrentRoom();
+  isOutside_ = !here || player.outOfPlay;
+  halls_.clear();
+  if (isOutside_) return AddHallsFromOutside(halls_, hasKeys_, last);
+  halls_.push_back({here, place_, 0, {}});
   AddHallsInReach(halls_, hasKeys_, last);
 }
 
-/// Those that one can walk to from the first one, the nearest first.
+/// Those that one can get to from outside, each by the nearest way in.
+void WaysOn::AddHallsFromOutside(Halls& halls, bool hasKeys, const Ref<Transform>& last) const {
+  for (Room& room : Alive(LevelManager::Instance()->levelRooms)) {
+    Hall hall{&room, {}, Mathf::kInfinity, {}};
+    for (const InteractableDevice& entrance : Alive(room.doors)) {
+      const Vector3 place = entrance.Threshold();
+      const float length =
+          Vector3::Distance(place_, place) - (last == entrance.transform ? kNearer : 0);
+      if (!entrance.IsSpent() && length < hall.length)
+        hall = {&room, place, length, entrance.transform};
+    }
+    if (hall.way) halls.push_back(hall);
+  }
+  AddHallsInReach(halls, hasKeys, last);
+}
+
+/// Those that one can walk to from the first ones, the nearest first.
 void WaysOn::AddHallsInReach(Halls& halls, bool hasKeys, const Ref<Transform>& last) {
   constexpr float kKey = 1000;  // metres that one would rather walk than spend one
   for (std::size_t i = 0; i < halls.size(); ++i) {
@@ -51,13 +69,13 @@ void WaysOn::AddHallsInReach(Halls& halls, bool hasKeys, const Ref<Transform>& l
       const Vector3 place = passage.Threshold();
       const float length = from.length + WalkLength(from.entry, place) +
                            (passage.IsSpent() ? kKey : 0) -
-                           (i == 0 && last == passage.transform ? kNearer : 0);
+                           (!from.way && last == passage.transform ? kNearer : 0);
       for (const Ref<Room>& room : passage.rooms) {
         if (!room) continue;
         auto next = std::ranges::find(halls, room, &Hall::room);
         if (next == halls.end()) next = halls.insert(next, {room, {}, Mathf::kInfinity, {}});
         if (next - halls.begin() > std::ptrdiff_t(i) && length < next->length)
-          *next = {room, place, length, i == 0 ? passage.transform : from.way};
+          *next = {room, place, length, from.way ? from.way : passage.transform};
       }
     }
   }
@@ -91,49 +109,51 @@ Ref<Transform> WaysOn::To(const Ref<StunnableBody>& machine, const Ref<Transform
   return hall ? hall->way : WayRound(*machine, last);
 }
 
-/// The nearest one that leads outside and isn't sealed, or the way to its hall; or the nearest way
-/// in, for whoever is outside.
-Ref<Transform> WaysOn::NearestExit(const Halls& halls, const Ref<Transform>& last,
-                                   bool leadsIn) const {
+/// The nearest one that leads outside and isn't sealed, or the way to its hall.
+Ref<Transform> WaysOn::NearestExit(const Halls& halls, const Ref<Transform>& last) {
   Ref<Transform> best;
   float least = Mathf::kInfinity;
   for (const Hall& hall : halls)
     for (const InteractableDevice& exit : Alive(hall.room->doors)) {
-      const Vector3 place = exit.Threshold();
-      const float length = hall.length + WalkLength(hall.entry, place) +
-                           (leadsIn ? Vector3::Distance(place_, place) : 0) -
+      const float length = hall.length + WalkLength(hall.entry, exit.Threshold()) -
                            (last == exit.transform ? kNearer : 0);
       if (exit.IsSpent() || length >= least) continue;
       least = length;
-      best = leadsIn || !hall.way ? exit.transform : hall.way;
+      best = hall.way ? hall.way : exit.transform;
     }
   return best;
 }
 
-/// To a machine that he can't walk to: outside and in again or, where its hall is sealed there,
-/// too, to the seal that wants a key, or first to that.
+/// To a machine that he can't walk to: outside and in again. Where its hall is sealed there, too,
+/// to the seal that wants a key, or first to that; it may lie in halls that one gets to from
+/// outside.
 Ref<Transform> WaysOn::WayRound(const StunnableBody& machine, const Ref<Transform>& last) const {
   const auto& rooms = LevelManager::Instance()->levelRooms;
   const auto its = std::ranges::find_if(
       rooms, [&](const Ref<Room>& room) { return room && IsIn(*room, machine); });
   if (its == rooms.end()) return nullptr;
-  Scratch<Halls> halls;
-  halls->push_back({*its, machine.transform->Position(), 0, {}});
-  AddHallsInReach(*halls, false, {});
-  const Ref<Transform> wayIn = NearestExit(*halls, last, true);
-  if (halls_.empty()) return wayIn;
-  halls->assign(1, halls_[0]);
-  AddHallsInReach(*halls, !wayIn, last);
-  if (wayIn) return NearestExit(*halls, last, false);
+  Scratch<Halls> fromOutside, halls;
+  AddHallsFromOutside(*fromOutside, false, last);
+  if (isOutside_) {
+    *halls = *fromOutside;
+  } else {
+    halls->assign(1, halls_[0]);
+    AddHallsInReach(*halls, false, last);
+  }
+  if (std::ranges::count(*fromOutside, *its, &Hall::room)) return NearestExit(*halls, last);
+  if (!hasKeys_) {
+    Ref<Transform> way = ToKey(*halls, last);
+    if (!way && ToKey(*fromOutside, last)) way = NearestExit(*halls, last);
+    if (way) return way;
+  }
+  AddHallsInReach(*halls, true, last);
   const auto sealed = std::ranges::find(*halls, *its, &Hall::room);
-  if (sealed == halls->end()) return nullptr;
-  const Ref<Transform> key = hasKeys_ ? nullptr : ToKey(last);
-  return key ? key : sealed->way;
+  return sealed == halls->end() ? nullptr : sealed->way;
 }
 
 /// To the nearest key that he can walk to or, where there is none, to a Lock; in other halls to the
 /// way there.
-Ref<Transform> WaysOn::ToKey(const Ref<Transform>& last) const {
+Ref<Transform> WaysOn::ToKey(const Halls& halls, const Ref<Transform>& last) {
   Ref<Transform> best;
   float least = Mathf::kInfinity;
   const auto offer = [&](const Hall& hall, const Component& thing) {
@@ -145,12 +165,12 @@ Ref<Transform> WaysOn::ToKey(const Ref<Transform>& last) const {
     least = length;
     best = hall.way ? hall.way : place;
   };
-  for (const Hall& hall : halls_)
+  for (const Hall& hall : halls)
     for (const GameObject& object : Alive(hall.room->placedObjects))
       if (const auto key = object.GetComponent<TimedTargetToggler>(); key && !key->used)
         offer(hall, *key);
   if (best) return best;
-  for (const Hall& hall : halls_)
+  for (const Hall& hall : halls)
     for (const WorldItem& lock : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer)))
       if (hall.room->ContainsTransform(lock.transform)) offer(hall, lock);
   return best;

@@ -35,21 +35,23 @@ class WaysOn {
  private:
   struct Hall {
     Ref<Room> room;
-    Vector3 entry;       ///< where he comes in; in the first one, where he stands
+    Vector3 entry;       ///< where he comes in; in his own one, where he stands
     float length = 0;    ///< metres to there
-    Ref<Transform> way;  ///< out of the first one; none for that
+    Ref<Transform> way;  ///< the first door to take; none for his own one
   };
   using Halls = std::vector<Hall>;
 
+  void AddHallsFromOutside(Halls& halls, bool hasKeys, const Ref<Transform>& last) const;
   static void AddHallsInReach(Halls& halls, bool hasKeys, const Ref<Transform>& last);
   const Hall* HallOf(const Ref<StunnableBody>& machine) const;
-  Ref<Transform> NearestExit(const Halls& halls, const Ref<Transform>& last, bool leadsIn) const;
+  static Ref<Transform> NearestExit(const Halls& halls, const Ref<Transform>& last);
   Ref<Transform> WayRound(const StunnableBody& machine, const Ref<Transform>& last) const;
-  Ref<Transform> ToKey(const Ref<Transform>& last) const;
+  static Ref<Transform> ToKey(const Halls& halls, const Ref<Transform>& last);
 
   Vector3 place_;         ///< where he stands
-  Halls halls_;           ///< the nearest first; none from outside
+  Halls halls_;           ///< the nearest first
   bool hasKeys_ = false;  ///< in his pocket
+  bool isOutside_ = false;
 };
 
 }  // namespace halvorn

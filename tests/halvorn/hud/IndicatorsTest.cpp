@@ -197,10 +197,47 @@ TEST_F(Marks, PointOutsideWhereNoOtherWayLeadsToTheNextMachine) {
   here->placedObjects = {key};
   world.Step();
   EXPECT_EQ(mark->wayOut, key->transform->Find("Thing")) << "there is one";
-  there->doors[0]->ShowNormal();
+  player->SetActiveState(true);
+  player->motor->SetPosition({900, 50, 0});
+  world.Run(1);
+  EXPECT_EQ(mark->wayOut, here->doors[1]->transform) << "it leads in to the key";
   player->flaggedItemCount = 1;
+  here->placedObjects.clear();
   world.Step();
+  EXPECT_EQ(mark->wayOut, here->doors[1]->transform) << "it leads in to the seal";
+  player->SetActiveState(false);
+  player->motor->SetPosition({15, 0, 0});
+  there->doors[0]->ShowNormal();
+  world.Run(1);
   EXPECT_EQ(mark->wayOut, passage->transform) << "he has a key";
+}
+
+/// He was led to a seal that told him to find a key.
+TEST_F(Marks, LeadOutsideToAKeyThatLiesInNoHallInReach) {
+  Ref<Room> rooms[3];  // his own, one with the key and one that is sealed
+  Ref<InteractableDevice> ways[2];
+  for (int i = 0; i < 3; ++i) {
+    rooms[i] = world.Create<Room>({0, 0, 300.f * i});
+    rooms[i]->moduleVolume.size = ModuleSize::Huge;
+    if (i == 2) break;
+    ways[i] = world.Spawn("modules/exit", {30, 2, 300.f * i})->GetComponent<InteractableDevice>();
+    rooms[i]->doors = {ways[i]};
+  }
+  const auto passage = world.Create<InteractableDevice>({-30, 2, 0});
+  passage->rooms = {rooms[0], rooms[2]};
+  for (const auto& room : passage->rooms) room->connections = {passage};
+  passage->ShowSpent();
+  rooms[1]->placedObjects = {world.Spawn("props/key", {10, 0, 300})};
+  const auto machine = world.Spawn("enemies/lid/lid", {0, 0, 600})->GetComponent<StunnableBody>();
+  ASSERT_EQ(Shown().size(), 1u);
+  EXPECT_EQ(machine->indicatorAnchor->entry->wayOut, ways[0]->transform);
+  player->SetActiveState(true);
+  player->motor->SetPosition({40, 50, 0});
+  world.Run(1);
+  EXPECT_EQ(machine->indicatorAnchor->entry->wayOut, ways[1]->transform);
+  machine->transform->SetPosition({0, 0, 900});
+  world.Step();
+  EXPECT_FALSE(machine->indicatorAnchor->entry->wayOut) << "it is outside, too";
 }
 
 /// Whoever looked for somebody to throw a machine at was led to the one in his hand, by no mark.
