@@ -86,11 +86,15 @@ void InputEvents::Deliver() {
   const bool isTyping = std::exchange(*isTextAsked, false);
   const bool isAlone = std::exchange(*isKeyboardAlone, false);
 
+  bool hasClicked = false;
   const std::vector<Event> events = std::exchange(*waiting, {});
   for (const Event& event : events) {
     switch (event.kind) {
       case Event::kPoint:
-        *pointer = event.position;
+        if (hasClicked)  // that counts where the pointer was then: it moves on in the next frame
+          waiting->push_back(event);
+        else
+          *pointer = event.position;
         break;
       case Event::kType:
         *typed += event.text;
@@ -103,6 +107,7 @@ void InputEvents::Deliver() {
         Controller* controller = event.controller.Get();
         if (!controller) break;  // pulled out meanwhile
         const bool moves = event.kind == Event::kMove;
+        hasClicked |= !moves && controller->kind == ControllerKind::Mouse;
         // What somebody writes presses nothing else.
         const bool isLost = controller->kind == ControllerKind::Keyboard
                                 ? isTyping && Writes(*controller, event.element)

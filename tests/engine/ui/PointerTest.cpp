@@ -116,6 +116,15 @@ TEST_F(PointerTest, EnterAndExitGoToAllObjectsFromTheTopmostUp) {
   EXPECT_EQ(Point(500), "panel exit, ");
 }
 
+/// On a slow computer a frame holds the click and much of his way to the next one.
+TEST_F(PointerTest, AClickCountsWhereThePointerWasThen) {
+  Point(-100);
+  InputEvents::Press(KeyCode::Mouse0);
+  InputEvents::Release(KeyCode::Mouse0);
+  EXPECT_EQ(Point(100), "left down, left up, left click, ");
+  EXPECT_EQ(Pass(), "left exit, right enter, ");
+}
+
 TEST_F(PointerTest, AClickNeedsTheButtonToComeUpWhereItWentDown) {
   Point(-100);
   InputEvents::Press(KeyCode::Mouse0);
