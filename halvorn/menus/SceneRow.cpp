@@ -107,7 +107,7 @@ void SceneExit::Update() {
 /// In the lower right corner, which they leave free.
 void SceneExit::OnGUI() {
   if (CheatCommands::uiHidden) return;
-  constexpr float kSheet = 720, kWidth = 190, kHeight = 22, kMargin = 4;
+  constexpr float kSheet = 720, kWidth = 214, kHeight = 22, kMargin = 4;
   const GUIHeight sheet(kSheet);
   const Rect place{sheet.Width() - kWidth - kMargin, kSheet - kHeight - kMargin, kWidth, kHeight};
   const auto way = InputManager::FindActionElementMapForActiveController("Menu");
@@ -120,10 +120,12 @@ void SceneExit::OnGUI() {
   const auto use = InputManager::FindActionElementMapForActiveController(
       InputManager::IsUsingJoystick() ? kUse : "Confirm");
   if (!next || !use) return;
-  GUI::Label({place.x - kWidth, place.y - kHeight, 2 * kWidth, kHeight},
+  const Rect above{place.x, place.y - kHeight, kWidth, kHeight};
+  GUI::Box(above);
+  GUI::Label(above,
              Format(Localizer::Translate("{0} chooses, {1} presses"), BindingGlyph::NameOf(*next),
                     BindingGlyph::NameOf(*use)),
-             {.fontSize = 12, .alignment = TextAnchor::MiddleRight});
+             {.fontSize = 12, .alignment = TextAnchor::MiddleCenter});
 }
 
 }  // namespace halvorn
