@@ -17,7 +17,7 @@ class MenuPageSwitcher : public Tracked, public IMenuPage {
   Ref<Behaviour> owner;                    ///< its routines fade the parts
   std::vector<Ref<CanvasGroup>> elements;  ///< its parts
   Ref<GameObject> root;                    ///< is active while it is open; may be none
-  float openTime = -1;                     ///< real time; -1 if it never closed
+  float openTime = -1;                     ///< real time; -1 if nothing lay over it yet
 
   void Open() override;
   void Hide() override;

@@ -4,11 +4,13 @@
 
 #include "engine/animation/Animator.h"
 #include "engine/base/Random.h"
+#include "engine/base/Time.h"
 #include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/input/Input.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -359,7 +361,8 @@ void RunFlowController::LeaveBoard() {
   if (selectedIndex_ >= 0) firstIndex_ = selectedIndex_;
   RunResultsPresenter::MovePlayerToStandPoint();  // the lift has just taken its last step
   EndSequence();
-  InputManager::BlockInputFor(0.1f);  // the press is used up
+  InputManager::BlockInputFor(0.1f);                              // the press is used up
+  HudManager::Instance()->hudPage.openTime = Time::unscaledTime;  // and so is a second one
 }
 
 int RunFlowController::Beside(int index, int step) {

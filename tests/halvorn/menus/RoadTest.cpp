@@ -201,6 +201,15 @@ TEST_F(Road, TakesAWayThatHeComesBackToAtOnce) {
   EXPECT_NE(SaveManager::Run().CurrentFloorChoice()->selectedIndex, -1);
 }
 
+TEST_F(Road, StaysAtTheBaseWithWhoeverPressesEscapeTwice) {
+  CallLift();
+  world.Run(3);
+  Hold(KeyCode::Escape, 0.1f);
+  EXPECT_FALSE(IsRiding());
+  Hold(KeyCode::Escape, 0.1f);
+  EXPECT_FALSE(MenuScreenSet::IsMenuOpen());
+}
+
 TEST_F(Road, GivesAdviceOnAChoiceOnce) {
   CaptionSettings& settings = *CaptionSettings::Instance();
   const CaptionList whole = settings.plainChoiceList;
