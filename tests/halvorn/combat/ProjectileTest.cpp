@@ -426,6 +426,7 @@ TEST_F(Shot, FliesAsItsWeaponSaysAfterOthersHadIt) {
 TEST_F(Shot, OfMachinesMeetsWhoRunsAcrossItsWayNoMoreOftenInLongFrames) {
   owner = world.Create<StunnableBody>();
   weapon->projectileSpeed = 15;
+  weapon->damage = 0;  // he runs on
   std::vector<std::ptrdiff_t> hits;
   for (const float rate : {20.f, 240.f}) {
     player->motor->SetPosition({0, 0.1f, 0});
