@@ -112,7 +112,8 @@ void Flight::ReadDash() {
     if (LacksBreath() && !player_.FliesFreely()) SoundLibrary::PlayWeaponCue(player_.gameObject);
   }
   if (Time::unscaledTime - dashWish_ < kEarly && CanDash()) Dash();
-  if (Time::unscaledTime < dashTurnEnd_) TurnDash();
+  // A finger that this frame hears of may have come as it began.
+  if (Time::unscaledTime - Time::unscaledDeltaTime < dashTurnEnd_) TurnDash();
 }
 
 bool Flight::MayRise() const {

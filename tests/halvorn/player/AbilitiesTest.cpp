@@ -315,6 +315,18 @@ TEST_F(Abilities, TurnsADashForAFingerThatIsLate) {
     }
 }
 
+TEST_F(Abilities, TurnsADashInAFrameThatStutters) {
+  const float before = Position().x;
+  InputEvents::SetAction("Dash");
+  world.Step();
+  InputEvents::SetAction("MoveX", -1);
+  world.Step(0.08f);
+  Release("Dash");
+  world.Run(0.2f);
+  InputEvents::SetAction("MoveX", 0);
+  EXPECT_LT(Position().x, before - 3);
+}
+
 TEST_F(Abilities, DashesAheadWhoeverTiltsTheStickAsHePressesIt) {
   const Vector3 before = Position();
   InputEvents::SetAction("MoveX", -0.2f);
