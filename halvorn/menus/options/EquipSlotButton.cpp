@@ -2,9 +2,11 @@
 
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
+#include "engine/input/ControllerMap.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/Notices.h"
@@ -30,13 +32,22 @@ void EquipSlotButton::SetSlot(Ref<WeaponController> slot) {
                     : Format(Localizer::Translate("Weapon {0}", kHudTexts),
                              kind - static_cast<int>(WeaponSlotKind::Weapon1) + 1);
   glyph->SetAction(std::string(InputManager::SpecialElementName(kind)));
+  ShowKey();
   constexpr float kPause = 0.4f;  // seconds; he may have been about to fire
   readyTime_ = Time::unscaledTime + kPause;
 }
 
-/// The left mouse button clicks at what it points at instead.
+/// The left mouse button clicks at what it points at instead: it stands only there.
+void EquipSlotButton::ShowKey() const {
+  const auto key = InputManager::FindActionElementMapForActiveController(glyph->actionName);
+  const bool isClick = key && key->elementName == "Left Mouse Button";
+  glyph->gameObject->SetActive(!isClick ||
+                               EventSystem::Raycast(Input::mousePosition()) == gameObject);
+}
+
 void EquipSlotButton::Update() {
   OptionBase::Update();
+  ShowKey();
   const auto page = GetComponentInParent<ItemInfoPanel>();
   const bool isOpen = page && page->IsCurrent() && !page->IsSelectionLocked();
   if (!isOpen || !slot_ || Time::unscaledTime < readyTime_) return;

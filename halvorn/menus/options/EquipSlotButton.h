@@ -23,6 +23,8 @@ class EquipSlotButton : public OptionBase {
   void Update() override;
 
  private:
+  void ShowKey() const;
+
   Ref<WeaponController> slot_;
   float readyTime_ = 0;  ///< from when on the button that uses it chooses it, too
 

@@ -12,6 +12,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/SplashScreen.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/options/EquipSlotButton.h"
 #include "halvorn/menus/options/OptionBase.h"
 #include "halvorn/menus/options/SelectableElement.h"
@@ -384,6 +385,29 @@ TEST_F(Pages, GiveATakenItemOnce) {
   EXPECT_EQ(player->GetEquipSlot(3)->heldItem, Ref<WeaponItem>(&beak))
       << "by the key that fires it";
   EXPECT_TRUE(MenuPage::IsAtRoot());
+}
+
+/// "MOUSE 1" stood beside the first hand, and did nothing wherever else he clicked.
+TEST_F(Pages, ShowTheButtonThatClicksOnlyWhereItDoes) {
+  hud->itemInfoPanel->ShowItem(Resources::Load<WeaponItem>("weapons/falcon"), 1, {});
+  const auto& buttons = hud->itemInfoPanel->slotButtons;
+  const auto isShown = [&](int hand) { return buttons[hand]->glyph->gameObject->activeSelf(); };
+  world.Run(0.5f);
+  EXPECT_FALSE(isShown(0));
+  EXPECT_TRUE(isShown(1));
+
+  const auto corners = RectTransform::Of(*buttons[0])->WorldCorners();
+  InputEvents::PointMouse(Vector2((corners[0] + corners[2]) / 2));
+  world.Run(0.1f);
+  EXPECT_TRUE(isShown(0));
+  InputEvents::PointMouse({30, 30});
+  Tap(KeyCode::UpArrow);
+  EXPECT_FALSE(isShown(0));
+
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, "D-Pad Down")->id, 1);
+  world.Run(0.1f);
+  EXPECT_TRUE(isShown(0)) << "a trigger clicks at nothing";
 }
 
 TEST_F(Pages, KeepWhatIsInAHandWhileAnotherIsFree) {
