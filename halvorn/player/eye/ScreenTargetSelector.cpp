@@ -151,14 +151,13 @@ Vector2 ScreenTargetSelector::CenterOnTarget(Vector2 input) const {
                          pull(off.y, target_.rect.height, input.y));
 }
 
+/// Each way for itself: a thumb may be across, or a quarter round, from one frame to the next.
 Vector2 ScreenTargetSelector::Accelerate(Vector2 input) {
   const float full = accelerationInput * InputSensitivityScaler::Multiplier();
-  if (std::fabs(input.x) < full && std::fabs(input.y) < full) {
-    lookAcceleration_ = {};
-    return input;
-  }
   const auto grow = [&](float way, float& extra) {
-    if (std::fabs(way) >= full && std::fabs(extra) < accelerationMax)
+    const bool isOver = std::fabs(way) >= full;
+    if (!isOver || way * extra < 0) extra = 0;
+    if (isOver && std::fabs(extra) < accelerationMax)
       extra += std::copysign(TimeScaleUtility::HandDelta() * accelerationRate, way);
   };
   grow(input.x, lookAcceleration_.x);

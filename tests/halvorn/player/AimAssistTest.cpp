@@ -145,14 +145,21 @@ TEST_F(AimAssist, HoldsTheViewLessForWhoeverWantsLessOfIt) {
 TEST_F(AimAssist, TurnsFasterAndFasterWhereNobodyIs) {
   const auto help = player->GetComponentInChildren<ScreenTargetSelector>();
   help->ResetTarget();
-  Vector2 turn;
-  for (int i = 0; i < 180; ++i) {
-    world.Step();
-    turn = help->ModifyLookInput({2.5f, 0});
-  }
-  EXPECT_NEAR(turn.x, 4.5f, 0.1f);
+  const auto turnRound = [&] {
+    Vector2 turn;
+    for (int i = 0; i < 180; ++i) {
+      world.Step();
+      turn = help->ModifyLookInput({2.5f, 0});
+    }
+    return turn.x;
+  };
+  EXPECT_NEAR(turnRound(), 4.5f, 0.1f);
   EXPECT_EQ(help->ModifyLookInput({1.5f, 0}).x, 1.5f) << "only where the stick is fully over";
   EXPECT_NEAR(help->ModifyLookInput({2.5f, 0}).x, 2.5f, 0.1f);
+  turnRound();
+  EXPECT_NEAR(help->ModifyLookInput({-2.5f, 0}).x, -2.5f, 0.1f) << "back within one frame";
+  turnRound();
+  EXPECT_EQ(help->ModifyLookInput({0.1f, 2.5f}).x, 0.1f) << "or up";
 }
 
 TEST_F(AimAssist, LeavesWhatAMouseTurnsToThat) {
