@@ -409,12 +409,13 @@ static void EndAdvice() {
 }
 
 void RunFlowController::Choose() {
-  if (!selectedNode_) return;
+  RunMapColumn* column = Run().CurrentFloorChoice();  // none while another run is on its way
+  if (!selectedNode_ || !column) return;
   RunResultsPresenter::Instance()->KeepChosen();
   captionLabel->Hide();
   selectedNode_->PlayShow();
   EndAdvice();
-  Run().CurrentFloorChoice()->selectedIndex = selectedIndex_;
+  column->selectedIndex = selectedIndex_;
   firstIndex_ = kMiddle;
   RunMapManager::Instance()->DrawVisitedPath();
   timer_ = 0;

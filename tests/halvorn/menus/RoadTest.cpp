@@ -648,6 +648,13 @@ TEST_F(Road, GoesOnFromAMapThatIsDrawnAnew) {
       KeyCode::Return);
 }
 
+TEST_F(Road, LetsNobodyChooseWhileAnotherRunIsOnItsWay) {
+  CallLift();
+  RunCommand("StartNewRun");
+  Hold(KeyCode::Return, 0.1f);
+  EXPECT_FALSE(SaveManager::Run().HasSelectedLevel());
+}
+
 TEST_F(Road, LeadsThroughASingleLevelToTheMenu) {
   RunStartPage::isPending = true;
   RunStartPage::chosenFloor = Resources::Load<FloorDefinition>("levels/floor-2");
