@@ -163,6 +163,7 @@ void Prepare(const TripPlan& plan) {
   RunRecord& run = SaveManager::Run();
   run.seed = plan.seed;
   run.floor = plan.floor;
+  run.latestRooms = plan.seenRooms;
   if (plan.levelSeed) OfferOnly(plan.levelSeed, Find<RewardDefinition>(plan.level)->Id(), run);
 }
 
@@ -171,8 +172,10 @@ std::string DescribeLevel() {
   const auto level = LevelManager::Instance();
   const auto choice = level ? level->levelChoice : nullptr;
   if (!choice) return "";
-  return Text("; again: --levels 1 --floor ", choice->floor, " --level levels/",
-              choice->content->Id(), " --level-seed ", choice->seed);
+  std::string again = Text("; again: --levels 1 --floor ", choice->floor, " --level levels/",
+                           choice->content->Id(), " --level-seed ", choice->seed);
+  for (const std::string& room : SaveManager::Run().latestRooms) again += " --seen " + room;
+  return again;
 }
 
 std::uint64_t Fingerprint() {

@@ -18,6 +18,8 @@ struct TripPlan {
   int lives = 0;   ///< whole runs in their place, each with what the last ones have brought
   // Nothing else than these, as files below assets/; empty for what the run has.
   std::vector<std::string> machines, weapons, items, objectives;
+  // Rooms of levels before his first one: that has others, if they fit.
+  std::vector<std::string> seenRooms;
   std::string level;            ///< such as levels/kiln
   int levelSeed = 0;            ///< of his first level; 0 leaves it to the run
   std::string kit;              ///< such as characters/Bulwark

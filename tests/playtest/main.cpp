@@ -38,6 +38,7 @@ constexpr const char* kHelp =
   --objective FILE          what they ask for
   --level levels/kiln       this kind of level
   --level-seed 7            and this one of them, as trouble names it
+  --seen Press              with other rooms than this one, which he knows; may be repeated
   --kit characters/Bulwark  who goes; with the Steeplejack he fights from the air
   --runs 6                  how many he has behind him: he chooses who to be, and has more things
   --beaten 2                how often he has beaten each great machine
@@ -117,6 +118,7 @@ Options Parse(int count, char** arguments) {
                                                    {"--objective", &plan.objectives},
                                                    {"--level", &plan.level},
                                                    {"--level-seed", &plan.levelSeed},
+                                                   {"--seen", &plan.seenRooms},
                                                    {"--kit", &plan.kit},
                                                    {"--runs", &plan.runs},
                                                    {"--beaten", &plan.beaten},
