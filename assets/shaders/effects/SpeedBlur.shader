@@ -24,7 +24,9 @@ void main() {
   float which = floor(turn), across = abs(fract(turn) - 0.5) * 2;
   float run = fract(Random(which) + time.x * (2 + 2 * Random(which + 7)));
   float along = (off - clearRadius - run) / 0.16;
-  float line = step(0.8, Random(which + floor(time.x * 2 + Random(which)) * 13)) *
+  // The seeds stay small: of large numbers many a card knows the sine only roughly.
+  float drawn = floor(mod(time.x, 64) * 2 + Random(which));
+  float line = step(0.8, Random(which + drawn * 13)) *
                smoothstep(1, 0.5, across) * smoothstep(1, 0, abs(along));
   result = vec4(mix(sum, color.rgb, line * edge * lines), 1);
 }
