@@ -47,6 +47,7 @@ std::uint32_t lastSlot;
 std::mutex lock;  // guards what follows
 std::vector<Playing> playing;
 float level = 1;           ///< of all together
+int lull = 0;              ///< samples since that was needed
 float gamePace = 1;        ///< 0 to 1: how fast the game goes
 float effects = 1;         ///< volume of the bus that warnings go through
 std::vector<float> alone;  ///< a stretch of one sound
@@ -262,13 +263,21 @@ void GiveWay(float* output, int frames) {
   }
 }
 
-/// Turns everything down as soon as it is too loud together, and up again within a second or two,
-/// so that nothing is cut off at the top.
+/// Turns everything down as soon as it is too loud together, so that nothing is cut off at the top,
+/// and up again soon after: where something breaks, the first moment is by far the loudest, and
+/// what rings on after it keeps its weight.
 void Level(float* output, int frames) {
-  constexpr float kLoudest = 0.85f;  // between two values a wave may rise higher
+  constexpr float kLoudest = 0.85f;             // between two values a wave may rise higher
+  constexpr float kRises = 1.00015f;            // some 60 dB a second
+  constexpr int kLull = AudioClip::kRate / 50;  // from one wave to the next nothing moves
   for (int i = 0; i < frames; ++i, output += 2) {
-    level = std::min(1.f, level * 1.00003f + 1e-6f);  // some 12 dB a second
     const float loudest = std::max(std::fabs(output[0]), std::fabs(output[1]));
+    if (loudest * level > kLoudest * 0.9f)
+      lull = 0;
+    else if (lull < kLull)
+      ++lull;
+    else
+      level = std::min(1.f, level * kRises + 1e-6f);
     if (loudest * level > kLoudest) level = kLoudest / loudest;
     output[0] *= level;
     output[1] *= level;

@@ -190,6 +190,16 @@ TEST_F(Tone, IsTurnedDownNotCutOffWhenTooLoud) {
   EXPECT_NEAR(*std::max_element(heard_.begin(), heard_.end()), 0.9f, 0.1f);
 }
 
+TEST_F(Tone, IsBackSoonAfterALoudMoment) {
+  Write("blow.sound", R"({ "length": 0.05, "layers": [{ "wave": "Noise", "decay": 0.01 }] })");
+  source_->volume = 0.2f;
+  source_->Play();
+  const float before = Listen(0.1f).first;
+  source_->PlayOneShot(Resources::Load<AudioClip>("blow"), 30);
+  for (int i = 0; i < 8; ++i) Listen(0.02f);  // each hears two frames
+  EXPECT_NEAR(Listen(0.02f).first, before, before * 0.05f);
+}
+
 TEST_F(Audio, EffectsGiveWayToAWarningAndMusicStays) {
   Write("storm.sound",
         R"({ "length": 4, "stereo": true, "layers": [{ "wave": "Noise", "pan": -1 }] })");
