@@ -297,11 +297,18 @@ void Devices::Close() {
   joysticks.clear();
 }
 
+/// Keys for other scripts bear the letters of an American keyboard, too, and everybody there knows
+/// them by those. What they type besides may have no sign here, or be a comma.
+static bool TypesLatin() {
+  constexpr SDL_Keycode kLastLatin = 0x24F;
+  return SDL_GetKeyFromScancode(SDL_SCANCODE_F) <= kLastLatin;
+}
+
 std::string Devices::SignOn(KeyCode key) {
   const std::size_t place = kSigns.find(static_cast<char>(key));
   const bool isBesideShift = key == KeyCode::Less;
   if (!Screen::Window() || key <= KeyCode::Space || key >= KeyCode::Delete ||
-      (place == kSigns.npos && !isBesideShift))
+      (place == kSigns.npos && !isBesideShift) || !TypesLatin())
     return {};
   const auto code = static_cast<SDL_Scancode>(SDL_SCANCODE_A + place);
   return SDL_GetKeyName(SDL_GetKeyFromScancode(isBesideShift ? SDL_SCANCODE_NONUSBACKSLASH : code));
