@@ -64,6 +64,7 @@ Ref<GameObject> EffectTint::CreateDormantCopy(Ref<GameObject> prefab) {
   prefab->SetActive(false);
   const auto copy = Instantiate(prefab, bootstrap ? bootstrap->runtimeRoot : nullptr);
   prefab->SetActive(wasActive);
+  copy->SetName(prefab->Name());  // by which rules mean it
   return copy;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/base/Random.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Light.h"
+#include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
@@ -305,6 +306,19 @@ TEST_F(ShotParts, AWeaponMayDyeItsEffectsWhichAllOthersKeep) {
   Take("weapons/finch");
   Fire(0.02f);
   EXPECT_NEAR(light(), 0.07f, 0.001f);
+}
+
+TEST_F(ShotParts, AWeaponMayDyeItsShots) {
+  const auto color = [&](std::string_view weapon) {
+    Take(weapon);
+    Fire(0.02f);
+    const auto shot = Object::FindObjectOfType<Projectile>();
+    return shot ? shot->GetComponent<Renderer>()->material()->GetColor("color") : Color::Clear;
+  };
+  const auto golden = Resources::Load<WeaponItem>("weapons/goldfinch");
+  EXPECT_EQ(color("weapons/goldfinch"), golden->projectileTint.rendererRules.at(0).colour);
+  world.Run(3);
+  EXPECT_EQ(color("weapons/finch"), Color::White);
 }
 
 TEST_F(ShotParts, TheLightOfAShotGoesOutBeforeItsFlashIsGone) {
