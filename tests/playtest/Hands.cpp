@@ -61,6 +61,9 @@ void Hands::Move(KeyCode key) {
 }
 
 void Hands::BeginFrame() {
+  constexpr float kPress = 0.1f;
+  if (tapped_ != KeyCode::None && Time::unscaledTime - tapTime_ > kPress)
+    Hold(std::exchange(tapped_, KeyCode::None), false);
   if (!pad_) return;
   const auto set = [&](std::string_view axis, float value) {
     InputEvents::Set(pad_, InputElement::Find(ControllerKind::Joystick, axis)->id, value);
@@ -78,11 +81,7 @@ void Hands::Tilt(Vector2 degrees) {
 }
 
 void Hands::Tap(KeyCode key, float pause) {
-  constexpr float kPress = 0.1f;
-  const float since = Time::unscaledTime - tapTime_;
-  if (tapped_ != KeyCode::None && since > kPress)
-    Hold(std::exchange(tapped_, KeyCode::None), false);
-  if (since < pause) return;
+  if (Time::unscaledTime - tapTime_ < pause) return;
   Hold(key);
   tapped_ = key;
   tapTime_ = Time::unscaledTime;

@@ -17,7 +17,8 @@ namespace halvorn {
 class Hands {
  public:
   void Take(Ref<Controller> controller) { pad_ = controller; }
-  /// Before whatever they do in a frame: a stick that nobody holds over comes back.
+  /// Before whatever they do in a frame: what was tapped, and a stick that nobody holds over, comes
+  /// back.
   void BeginFrame();
 
   void Hold(KeyCode key, bool down = true);
