@@ -178,14 +178,18 @@ void RunResultsPresenter::WriteList(std::vector<ContentEntry> entries) {
   std::stable_sort(entries.begin(), entries.end(),
                    [&](const auto& a, const auto& b) { return order(a) < order(b); });
   std::vector<Ref<Sprite>> icons;
-  std::string names;
+  std::string great, finds;
   for (std::size_t i = 0; i < entries.size(); ++i) {
     icons.push_back(entries[i].icon);
     if (i > 0 && entries[i].nameKey == entries[i - 1].nameKey) continue;
-    names += Text(i > 0 ? ", " : "", Localizer::Translate(entries[i].nameKey, Localizer::kThings));
+    std::string& names = entries[i].kind == WorldItemKind::Machine ? great : finds;
+    names += Text(names.empty() ? "" : ", ",
+                  Localizer::Translate(entries[i].nameKey, Localizer::kThings));
   }
   // What is asked for below speaks of them.
-  contentName->text = names.empty() ? "" : Format(Localizer::Translate("Finds: {0}"), names);
+  if (!finds.empty()) finds = Format(Localizer::Translate("Finds: {0}"), finds);
+  if (!great.empty()) great = Format(Localizer::Translate("Great machine: {0}"), great) + "\n";
+  contentName->text = great + finds;
   ShowIcons(contentIcons_, contentIconTemplate, icons);
   if (const auto row = contentIconTemplate->GetComponentInParent<HorizontalLayoutGroup>())
     FitRow(*row);

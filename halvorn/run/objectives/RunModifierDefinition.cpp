@@ -474,7 +474,7 @@ void HeldItemGoalDefinition::Pick(RunModifier& goal, const ContentRoller& /*choi
 }
 
 std::string HeldItemGoalDefinition::Progress(const RunModifier& goal) const {
-  return HoldsFirst(goal.pickedItem) ? "" : Localizer::Translate("Not in hand 1", kObjectives);
+  return HoldsFirst(goal.pickedItem) ? "" : Localizer::Translate("Not weapon 1", kObjectives);
 }
 
 void HeldItemGoalDefinition::OnZoneEntered(RunModifier& goal) const {

@@ -289,10 +289,10 @@ TEST(Offers, StandInTheirPlacesAsSoonAsTheyAreShown) {
 
   ContentRoller choice(1, 1, floor, Resources::Load<RewardDefinition>("levels/choir"));
   choice.entries.clear();
-  for (const char* thing : {"props/bell", "props/cricket", "props/bell"})
+  for (const char* thing : {"props/bell", "great/ball/ball", "props/cricket", "props/bell"})
     choice.entries.emplace_back(Resources::Load<GameObject>(thing)->GetComponent<WorldItem>());
   board->BuildStatLines(&choice);
-  EXPECT_EQ(board->contentName->text, "Finds: Bell, Cricket");
+  EXPECT_EQ(board->contentName->text, "Great machine: Ball\nFinds: Bell, Cricket");
 
   board->PlaceLeft();
   world.Step();
