@@ -48,7 +48,7 @@ void PlaceSurface(vec3 place, vec3 normal) {
   surface.normal = NormalToWorld(normal);
   surface.uv = vertexUv;
   surface.color = vec4(ToLight(vertexColor.rgb), vertexColor.a);
-  surface.shadeless = objectFlags & 1;
+  surface.shadeless = objectFlags & 1u;
   surface.still = objectFlags >> 1;
   gl_Position = viewProjection * vec4(surface.position, 1);
 #ifdef LAMP
