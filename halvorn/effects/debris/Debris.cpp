@@ -175,14 +175,27 @@ void Debris::Land(Piece& piece) {
   Sound(knock, piece.place, piece.length);
 }
 
+/// Rather than on a machine or a jar, which may leave or break.
+static bool LiesFirmly(const Rigidbody& body, float length) {
+  const float reach = length / 2 + 0.1f;  // it may lean on something
+  const RaycastHit below =
+      Physics::Raycast(body.Position(), Vector3::Down, reach, kFirmLayers | kVictimLayers);
+  return below && !kVictimLayers.Contains(below.collider->gameObject->layer) &&
+         body.Velocity().y > -2;
+}
+
 void Debris::Update() {
   if (prepared_ < wholes_.size())
     if (const Ref<Mesh> next = wholes_[prepared_++]) PiecesOf(*next);
   std::erase_if(flying_, [&](Piece& piece) {
     if (!piece.object) return true;
     KeepSmall(piece);
-    if (!IsStill(piece) && Time::time - piece.since < longestFlight) return false;
+    const float age = Time::time - piece.since;
+    if (!IsStill(piece) && age < longestFlight) return false;
+    const bool isDown = LiesFirmly(*piece.body, piece.length);
+    if (!isDown && age < longestFlight + lieTime) return false;
     Rest(piece);
+    if (!isDown) piece.since -= lieTime;  // nor stays in the air
     lying_.push_back(piece);
     return true;
   });
