@@ -31,15 +31,23 @@ static std::string NameOfTheFallen(const DamageInfo& damage) {
                                                         : "";
 }
 
+/// It belongs to nobody, so whoever lies in it hurts himself.
+static bool IsMaw(const DamageInfo& damage) {
+  if (!damage.instigator || damage.cause) return false;
+  const auto body = WhoseIs(*damage.instigator);
+  return body && body->isPlayerBody &&
+         (!damage.source || damage.source->Root() == damage.instigator->Root());
+}
+
 static std::string NameOfAttacker(const DamageInfo& damage) {
   if (!damage.instigator) return Localizer::Translate("A fall");
+  if (IsMaw(damage)) return Localizer::Translate("A maw");
   const auto body = WhoseIs(*damage.instigator);
   if (!body) return NameOfTheFallen(damage);
   if (!body->isPlayerBody) return body->GetLocalizedName();
   if (const auto weapon = dynamic_cast<const ContentDefinition*>(damage.cause.Get()))
     return Format(Localizer::Translate("Your own {0}"), weapon->DisplayName());
-  const bool isBlast = damage.source && damage.source->Root() != damage.instigator->Root();
-  return Localizer::Translate(isBlast ? "Your own blast" : "A maw");
+  return Localizer::Translate("Your own blast");
 }
 
 /// What machines fire has their name.
@@ -52,6 +60,8 @@ static std::string AdviceOnShots(const ContentDefinition& weapon) {
 }
 
 static std::string AdviceOn(const DamageInfo& damage) {
+  if (IsMaw(damage))
+    return Localizer::Translate("Blades turn inside its shining rim. Dash across, or keep out.");
   const auto body = damage.instigator ? WhoseIs(*damage.instigator) : nullptr;
   if (body) return body->isPlayerBody ? "" : body->GetLocalizedDescription();
   if (const auto blast = damage.source ? damage.source->GetComponent<Explosion>() : nullptr)
