@@ -6,6 +6,7 @@
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/scene/Describe.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Graphic.h"
@@ -86,9 +87,22 @@ void HudPopup::TakeUpFight() {
       ShowIcon(&enemy);
 }
 
+/// 1 in the middle of his picture.
+static float Attention(const WorldItem& item) {
+  const auto eye = Camera::main();
+  if (!eye || !item.mainBody) return 0;
+  const Vector3 way = item.mainBody->transform->Position() - eye->transform->Position();
+  return Vector3::Dot(eye->transform->Forward(), way.Normalized());
+}
+
+/// What sits on one thing hurts it while he breaks another: he sees the one that he looks at.
 void HudPopup::ShowTextured(Ref<WorldItem> item) {
   if (item->IsGreatMachine()) return Log::Error("Great machines announce themselves", item.Get());
   if (IsFight()) return;
+  constexpr float kTogether = 1;  // seconds
+  if (item_ && item_ != item && Time::time < first.lastHit + kTogether &&
+      Attention(*item_) > Attention(*item))
+    return;
   first.target = {};
   if (item_ != item) Begin(first, HealthOf(*item));
   item_ = item;

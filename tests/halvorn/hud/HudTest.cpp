@@ -235,6 +235,22 @@ TEST_F(Hud, TheLastBlowEmptiesTheBarOfAThing) {
   EXPECT_EQ(popup.replaced->Alpha(), 1);
 }
 
+/// Oxpeckers peck on at the one that he has turned away from.
+TEST_F(Hud, OfTwoThingsThatAreHitHeSeesTheOneHeLooksAt) {
+  const auto horn = world.Spawn("props/horn", {-8, 0, 20})->GetComponentInChildren<WorldItem>();
+  const auto moon = world.Spawn("props/moon", {8, 0, 20})->GetComponentInChildren<WorldItem>();
+  const auto shown = [&](Vector3 aim) {
+    Aim(aim);
+    for (const auto& item : {horn, moon, horn}) {
+      item->mainBody->TakeDamage(0.1f);
+      world.Run(0.1f);
+    }
+    return hud->popup->nameText->text;
+  };
+  EXPECT_EQ(shown({-8, 2, 20}), "HORN");
+  EXPECT_EQ(shown({8, 2, 20}), "MOON");
+}
+
 TEST_F(Hud, TheBarOfTheFirstToFallRunsEmptyBeforeTheOtherTakesIt) {
   const auto pair = world.Spawn("great/ring/pair")->GetComponentsInChildren<EnemyBase>();
   HudPopup& popup = *hud->popup;
