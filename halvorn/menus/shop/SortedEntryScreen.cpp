@@ -21,6 +21,7 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/items/Loadout.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
@@ -387,6 +388,14 @@ void SortedEntryScreen::EquipSelected() {
 
 // ---- For money ---------------------------------------------------------------------------------
 
+/// What is bought for the pocket takes the place of what he found for it.
+static Ref<ContentDefinition> InPocket() {
+  const auto player = PlayerCharacter::Instance();
+  for (const auto& [holder, item] : Loadout::Foresee(*player, SaveManager::Run()))
+    if (holder == player->slotContainer) return item;
+  return {};
+}
+
 void SortedEntryScreen::Purchase() {
   const auto item = CurrentItem();
   if (!item || !detailPanel->CanBuy()) return PlayDeniedCue();
@@ -397,7 +406,10 @@ void SortedEntryScreen::Purchase() {
     saves.profile.ownedNames.push_back(item->Id());
     ShowNotice(Format(Localizer::Translate("{0} is yours"), item->DisplayName()));
   }
+  const auto before = InPocket();
   PlayerCharacter::Instance()->AcquireItem(item);
+  if (before && before != InPocket())
+    ShowNotice(Format(Localizer::Translate("{0} is put away"), before->DisplayName()), kNewsTime);
   saves.SpendCurrency(price);  // stores it all at once: nobody pays for nothing
   RunInventory::CheckUnlockAchievements();
   for (SortedEntryRow& row : Alive(CurrentGroup()->rows)) row.Refresh();

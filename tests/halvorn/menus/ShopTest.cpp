@@ -13,6 +13,7 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Application.h"
 #include "engine/base/File.h"
+#include "engine/base/Log.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/input/InputEvents.h"
@@ -769,6 +770,13 @@ TEST_F(ShopTest, TellsWhoHasHisHandsFullWhereTheThingIs) {
   EXPECT_EQ(buy("toad"), "You have it with you");
   EXPECT_EQ(buy("snail"), "Put away. Press I in a level to take it in hand");
   EXPECT_EQ(buy("hen"), "You have it with you");
+
+  run.items.push_back({"wasp", 0});
+  run.loadout = {{"finch", "5"}, {"wasp", "9"}};
+  base.Player().slotContainer->Equip(nullptr);
+  LogCapture log;
+  EXPECT_EQ(buy("cuckoo"), "You have it with you");
+  EXPECT_TRUE(log.Contains("Wasp is put away")) << "it was in his pocket";
 
   run.loadout = {{"finch", "5"}, {"flock", "0"}};
   EXPECT_EQ(buy("flock"), "Put away. Press I in a level to take it in hand") << "as he wants it";
