@@ -66,6 +66,7 @@ void Flight::Lift(float speed) {
 }
 
 void Flight::UpdateHover(bool isFree) {
+  if (isFree) TakeOff();  // in the very frame of his press, or a short one would be half lost
   float& energy = player_.energy;
   if (!player_.hoverEngaged) {
     if (!isFree || !player_.IsHoverMode()) return;
@@ -122,20 +123,24 @@ bool Flight::MayRise() const {
          !LevelManager::IsLevelOver() && (player_.hoverReplacesJump || !player_.motor->Grounded());
 }
 
-/// While he holds it he hovers.
-void Flight::ReadJump() {
+/// While he holds the jump he hovers.
+void Flight::TakeOff() {
   // Jets take some energy to light, or whoever taps would float for ever.
   constexpr float kLight = 4, kLeast = 6;
   const bool isFree = IsEnergyFree() || *DebugCommands::unlimitedHoverEnergy;
-  const bool isHeld = InputManager::GetButton(InputActionId::Jump);
-  const bool isAloft = isHeld && !player_.motor->Grounded();
+  if (player_.hoverEngaged || !InputManager::GetButton(InputActionId::Jump) ||
+      (!isFree && player_.energy <= kLeast) || !MayRise())
+    return;
+  player_.hoverEngaged = true;
+  player_.motor->gravityOff = true;  // from the next step on, or he would fall for a frame more
+  player_.hub->Jump.Deactivate(0);   // or its force would lift him, too
+  if (!isFree) player_.energy -= kLight;
+}
+
+void Flight::ReadJump() {
+  const bool isAloft = InputManager::GetButton(InputActionId::Jump) && !player_.motor->Grounded();
   if (!isAloft) ranDry_ = false;
-  if (isHeld && !player_.hoverEngaged && (isFree || player_.energy > kLeast) && MayRise()) {
-    player_.hoverEngaged = true;
-    player_.motor->gravityOff = true;  // from the next step on, or he would fall for a frame more
-    player_.hub->Jump.Deactivate(0);   // or its force would lift him, too
-    if (!isFree) player_.energy -= kLight;
-  }
+  TakeOff();
   // Or he would hop on with an empty tank, and never fill it. Just before he lands he means a jump.
   heldAloft_ = isAloft && player_.IsHoverMode() ? heldAloft_ + TimeScaleUtility::HandDelta() : 0;
   if (heldAloft_ > kEarly) player_.jumpAbility->SpendPress();

@@ -55,6 +55,7 @@ class Flight {
   bool IsEnergyFree() const;
   bool MayRise() const;
   void ReadDash();
+  void TakeOff();
   void ReadJump();
   void ShowJets();
   void Lift(float speed);

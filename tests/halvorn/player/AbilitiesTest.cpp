@@ -443,6 +443,21 @@ TEST_F(Abilities, CatchHimInTheNextFrame) {
   EXPECT_GE(Position().y, height);
 }
 
+TEST_F(Abilities, LiftWhoTapsAsHighOnASlowComputer) {
+  player->SetTool(Resources::Load<PlayerModifierAsset>("characters/Kite"));
+  float heights[2] = {};
+  for (const int steps : {1, 3}) {  // in each frame
+    player->motor->SetPosition({0, 0.1f, 0});
+    world.Run(1);
+    for (int frame = 0; frame < 72 / steps; ++frame) {
+      InputEvents::SetAction("Jump", frame * steps % 12 < 6);
+      world.Step(static_cast<float>(steps) / 60);
+    }
+    heights[steps == 3] = Position().y;
+  }
+  EXPECT_NEAR(heights[1], heights[0], 0.3f);
+}
+
 TEST_F(Abilities, HoversNoMoreOnWhatItGainsInTheAir) {
   world.Create<SoundEventManager>();
   SetMode(1);
