@@ -86,8 +86,13 @@ TEST_F(Serpent, FightsInTheAirThenOnTheGroundAndPaysBeforeItEndsTheLevel) {
   EXPECT_THAT(sounds.Events(), testing::Contains("Foe_Beaten")) << "he should know that it was he";
   const auto head = serpent->GetComponentInChildren<TintGroup>()->Renderers().front();
   float paid = 0, over = 0, lowest = 0, palest = 0;
+  bool isWhole = true;
   for (float now = 0; now < 15 && over == 0; now += 1 / 60.f) {
     world.Step();
+    if (isWhole && !head->enabled()) {
+      isWhole = false;
+      EXPECT_TRUE(GameObject::Find("Wreck(Clone)")) << "for a moment there is nothing to see";
+    }
     if (!item && paid == 0) paid = now;
     if (serpent) lowest = std::min(lowest, serpent->transform->Position().y);
     if (head) {

@@ -76,14 +76,16 @@ void TetherCollapse::FixedUpdate() {
   if (queue_.size() == 1) timer_ = 0;
 }
 
-/// What is left of the machine goes by itself.
-void TetherCollapse::FadeHead(TetherSegment& head) {
-  if (timer_ < fadeDelay) return;
-  const auto tint = head.GetComponentInChildren<TintGroup>();
-  if (!std::exchange(fadePrepared_, true) && tint)
+void TetherCollapse::FadeHead(const TetherSegment& head) {
+  if (timer_ < fadeDelay || std::exchange(fadePrepared_, true)) return;
+  if (const auto tint = head.GetComponentInChildren<TintGroup>())
     StartCoroutine(TintGroup::PaleRoutine(tint, fadeDuration));
-  if (timer_ <= fadeDelay + fadeDuration + holdTime) return;
-  Shatter(head, shatterPoint_ ? *shatterPoint_ : *head.transform);
+}
+
+void TetherCollapse::ShatterHead() {
+  if (queue_.empty()) return;
+  if (const Ref<TetherSegment> head = queue_.back())
+    Shatter(*head, shatterPoint_ ? *shatterPoint_ : *head->transform);
   queue_.clear();
 }
 

@@ -32,13 +32,14 @@ class TetherCollapse : public Behaviour {
 
   float Duration(std::size_t segments) const;
   void Begin(TetherEnemy& owner);
+  void ShatterHead();  ///< once that time is over, in the frame in which the owner goes
 
  protected:
   void FixedUpdate() override;
 
  private:
   void Shatter(const TetherSegment& segment, const Transform& place) const;
-  void FadeHead(TetherSegment& head);
+  void FadeHead(const TetherSegment& head);
   void RearUp(TetherSegment& head);
 
   Ref<Transform> shatterPoint_;

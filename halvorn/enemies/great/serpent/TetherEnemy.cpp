@@ -443,4 +443,8 @@ void TetherEnemy::Die() {
   if (collapse) collapse->Begin(*this);
 }
 
+void TetherEnemy::WhileFalling(float progress) {
+  if (progress == 1 && collapse) collapse->ShatterHead();
+}
+
 }  // namespace halvorn

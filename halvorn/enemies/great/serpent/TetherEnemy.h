@@ -155,6 +155,7 @@ class TetherEnemy : public EnemyBase {
   Ref<EnemyTarget> PrimaryTarget() const override;
   void WhileAnnounced() override;
   void OnBodyDamaged(float amount) override;
+  void WhileFalling(float progress) override;
 
  private:
   // Its life, in TetherEnemy.cpp.
