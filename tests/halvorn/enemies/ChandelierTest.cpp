@@ -236,6 +236,18 @@ TEST_F(Chandelier, FallsAlsoWhenItLosesItsLastDiscInItsSleep) {
   EXPECT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
 }
 
+/// It lay there for ever, and nothing could hurt it.
+TEST_F(Chandelier, RisesAlsoWhereAPetalHasHookedIn) {
+  WakeUp();
+  for (const auto& disc : crown->armourBodies) disc->Kill();
+  RunUntil([] { return false; }, 2.8f);
+  for (const auto& petal : crown->phaseTwoDestroyed) {
+    const Bounds tip = petal->GetComponentsInChildren<Collider>().back()->WorldBounds();
+    Box({tip.center.x, tip.Max().y + 0.1f, tip.center.z}, {3, 0.2f, 3});
+  }
+  EXPECT_TRUE(RunUntil([&] { return Part() == "Shot"; }, 9));
+}
+
 TEST_F(Chandelier, ShowsWhereItAimsAlsoWhereNoAirShowsLight) {
   const auto& line = *crown->sweepDevice->line;
   WakeUp();

@@ -292,6 +292,8 @@ void SlerpSteeringEnemy::StepCollapse() {
       stepTimer_ = 0;
       collapseState_ = CollapseState::Recovering;
       rigidbody->useGravity = false;
+      for (GameObject& petal : Alive(phaseTwoDestroyed))  // it may have hooked into the ground
+        LayerUtility::SetLayerRecursive(petal, Layer::Fringe, true);
       coreBody->ResetHealth();
       SoundEventManager::PostEvent(awakeSound, core->gameObject);
       if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->RestartTimer();
