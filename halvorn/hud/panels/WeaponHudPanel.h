@@ -74,6 +74,8 @@ class WeaponHudPanel : public Behaviour {
   void SetFolded(bool folded);
   /// Whether its words matter: what it is called, as long as that is new, and what to do with it.
   bool HasNews() const;
+  /// Whether it would say what to do, had it the room.
+  bool LacksRoomToTell() const { return instructs_ && isFolded_; }
 
   // Further names for the same; the game uses those above.
   void SwitchToLayout1() { ShowReady(); }

@@ -12,6 +12,7 @@
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -78,10 +79,15 @@ void ButtonHint::Update() {
   // At the base and on the way into a level his hands are down.
   const auto player = PlayerCharacter::Instance();
   const bool isArmed = player && !player->weaponsDisabled;
-  // And gadgets do nothing until he has left the entry.
+  // And gadgets do nothing until he has left the entry. What he has put down waits for the same
+  // button; a weapon's shots do that too often to say so each time.
   const auto level = LevelManager::Instance();
-  const bool isHeard = key->actionName != "UseGadget" || (level && level->timeRunning);
-  isShown_ = isArmed && isHeard && !saves->profile.HasSeen(known) && !IsCovered(*key);
+  const auto plate = GetComponentInParent<WeaponHudPanel>();
+  const bool isGadget = key->actionName == "UseGadget";
+  const bool isHeard = !isGadget || (level && level->timeRunning);
+  const bool isAsked = isGadget && plate && plate->LacksRoomToTell();
+  const bool isWanted = isAsked || !saves->profile.HasSeen(known);
+  isShown_ = isArmed && isHeard && isWanted && !IsCovered(*key);
   if (isShown_) ChooseRow();
   constexpr float kPace = 5;  // a second
   group->FadeTowards(isShown_ ? 1 : 0, kPace * Time::unscaledDeltaTime);

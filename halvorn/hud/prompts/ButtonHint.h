@@ -13,8 +13,9 @@ namespace halvorn {
 
 class BindingGlyph;
 
-/// Names the button of a hand until the player has used it once. Where the name is too long to
-/// stand beside another hand's, it stands above that.
+/// Names the button of a hand until the player has used it once, and that of his gadget again while
+/// what he has put down waits to be set off. Where the name is too long to stand beside another
+/// hand's, it stands above that.
 class ButtonHint : public Behaviour {
  public:
   Ref<CanvasGroup> group;

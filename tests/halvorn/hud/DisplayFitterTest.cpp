@@ -30,6 +30,7 @@
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/FloorDefinition.h"
+#include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
@@ -341,6 +342,18 @@ TEST_F(Display, TellsNamesAndButtonsOnlyWhileTheyAreNew) {
   EXPECT_LT(width(), whole / 3);
   EXPECT_FALSE(button->IsShown());
   EXPECT_TRUE(hud->weaponPanel2->GetComponentInChildren<ButtonHint>()->IsShown());
+}
+
+TEST_F(Display, NamesTheButtonAgainThatSetsOffWhatHeHasPutDown) {
+  const auto button = hud->gadgetPanel->GetComponentInChildren<ButtonHint>();
+  const auto gadget = player->slotContainer;
+  gadget->hudPanel = hud->gadgetPanel;
+  gadget->Equip(Resources::Load<StatModifierDefinition>("gadgets/toad"));
+  for (const bool waits : {true, false, true}) {
+    Hold("UseGadget", 0.05f);
+    world.Run(1);
+    EXPECT_EQ(button->IsShown(), waits);
+  }
 }
 
 }  // namespace
