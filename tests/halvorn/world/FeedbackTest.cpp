@@ -34,6 +34,16 @@ TEST_F(Feedback, AShakeGetsWeakerWithDistanceAndEndsAtItsEdge) {
   EXPECT_EQ(player->cameraRig->shakeStrength, 0);
 }
 
+/// It went on for as long as the burst was heard.
+TEST_F(Feedback, TheGroundShakesForAMomentWhereABurrBursts) {
+  const float& strength = player->cameraRig->shakeStrength;
+  world.Spawn("enemies/burr/blast", Position() + Vector3::Forward * 5);
+  world.Run(0.4f);
+  EXPECT_GT(strength, 1);
+  world.Run(1);
+  EXPECT_EQ(strength, 0);
+}
+
 TEST_F(Feedback, AShakeFadesInsteadOfLeapingUntilItStops) {
   auto& rig = *player->cameraRig;
   float leap = 0;
