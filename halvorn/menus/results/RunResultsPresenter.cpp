@@ -188,8 +188,14 @@ void RunResultsPresenter::WriteList(std::vector<ContentEntry> entries) {
   }
   // What is asked for below speaks of them.
   if (!finds.empty()) finds = Format(Localizer::Translate("Finds: {0}"), finds);
-  if (!great.empty()) great = Format(Localizer::Translate("Great machine: {0}"), great) + "\n";
-  contentName->text = great + finds;
+  contentName->text = finds;
+  if (!great.empty()) {
+    great = Format(Localizer::Translate("Great machine: {0}"), great);
+    contentName->text = Text(great, "\n", finds);
+    // Deep floors have so much that it would run into what is asked for.
+    if (contentName->PreferredSize().y > RectTransform::Of(*contentName)->Height())
+      contentName->text = Text(great, ". ", finds);
+  }
   ShowIcons(contentIcons_, contentIconTemplate, icons);
   if (const auto row = contentIconTemplate->GetComponentInParent<HorizontalLayoutGroup>())
     FitRow(*row);

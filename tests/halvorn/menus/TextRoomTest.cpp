@@ -113,7 +113,7 @@ TEST_P(TextRoom, IsThereForWhatLevelsOfferAndPay) {
   const auto& firstFloors = settings->floorDefinitions;
   std::vector<Ref<RewardDefinition>> places = settings->contentPool;
   places.insert(places.end(), {settings->firstContent, settings->lastContent});
-  for (int floor = 1; floor <= 18; ++floor)
+  for (int floor = 1; floor <= 30; ++floor)
     for (const auto& place : places) {
       ContentRoller choice(
           floor * 7, floor,
