@@ -325,7 +325,8 @@ class Evening {
       return "he is held";
     if (player.weaponsDisabled) return "he has no weapons";
     if (HudManager::Instance()->mainGroup->Alpha() < 0.99f) return "the display is gone";
-    if (FirstEncounterTracker::Instance()->IsSilent()) return "nobody speaks";
+    const auto tracker = FirstEncounterTracker::Instance();  // none where he tries weapons
+    if (tracker && tracker->IsSilent()) return "nobody speaks";
     Tap(Escape);
     Run(0.5f);
     if (!IsInPlay() && !MenuScreenSet::IsMenuOpen()) return {};
