@@ -30,6 +30,11 @@ void SetMatrix(const Matrix4x4& matrix) {
 
 constexpr std::size_t kStreamed = 1 << 17;  // instances
 
+/// What shaders let things swing by. Many cards know the sine of large numbers only roughly, and a
+/// float would go on in leaps after hours of play: so it begins anew, after a whole number of most
+/// beats.
+float ShortTime(double seconds) { return static_cast<float>(std::fmod(seconds, 720)); }
+
 }  // namespace
 
 OpenGLDevice::OpenGLDevice() {
@@ -244,7 +249,7 @@ void OpenGLDevice::Do(const command::SetCamera& command) {
   block.position = Vector4(command.view.Inverse().Position(), orthographic ? 1.0f : 0.0f);
   const auto width = static_cast<float>(width_), height = static_cast<float>(height_);
   block.target = {width, height, 1 / width, 1 / height};
-  block.time = {Time::time, Time::unscaledTime, Time::deltaTime,
+  block.time = {ShortTime(Time::exactTime), ShortTime(Time::unscaledTime), Time::deltaTime,
                 static_cast<float>(Time::frameCount)};
   glNamedBufferData(camera_, sizeof block, &block, GL_STREAM_DRAW);
   glBindBufferBase(GL_UNIFORM_BUFFER, kCameraBlock, camera_);

@@ -1,5 +1,7 @@
 #include "halvorn/lighting/screen/CustomPostEffects.h"
 
+#include <cmath>
+
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
@@ -75,7 +77,8 @@ struct RandomSheet : Sheet<Settings> {
       amount = steady;
     }
     sheet.SetFloat("current", amount);
-    sheet.SetFloat("seconds", own.realTime ? Time::unscaledTime : Time::time);
+    // Shaders swing by it: many cards know the sine of large numbers only roughly.
+    sheet.SetFloat("seconds", std::fmod(own.realTime ? Time::unscaledTime : Time::time, 720.f));
     SetKeyword(sheet, "WAVES", own.mode == EffectMode::Waves);
   }
 };

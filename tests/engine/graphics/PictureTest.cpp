@@ -304,6 +304,21 @@ void main() { result = texture(mainTexture, uv).bgra; }
   EXPECT_EQ(At(10, 10, picture), Color32(128, 64, 0));
 }
 
+/// Of large numbers cards know the sine only roughly.
+TEST_F(Pictures, SwingByShortTimesAfterHoursOfPlay) {
+  Time::exactTime = 18000.125;
+  const Ref<RenderTexture> picture = new RenderTexture(kSize, kSize);
+  Material clock(MakeShader(R"(#include "effect.glsl"
+#pass
+void main() { result = vec4(time.x); }
+)"));
+  CommandBuffer commands;
+  commands.SetViewProjectionMatrices(Matrix4x4::Identity, Matrix4x4::Identity);
+  commands.Blit({}, picture, &clock);
+  Graphics::ExecuteCommandBuffer(commands);
+  EXPECT_EQ(At(10, 10, picture).r, 32);
+}
+
 TEST_F(Pictures, DrawsByHand) {
   Graphics::SetRenderTarget({});
   GL::Clear(true, true, Color::Black);
