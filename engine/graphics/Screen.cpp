@@ -20,7 +20,8 @@ struct Opened {
   int width = 1280, height = 720;
   SDL_Window* window = nullptr;
   SDL_GLContext context = nullptr;
-  SDL_Rect frame{};  ///< of the desktop around the window: left, top, both sides, both ends
+  int swapInterval = -1;  ///< that it was told
+  SDL_Rect frame{};       ///< of the desktop around the window: left, top, both sides, both ends
   bool isMeasured = false;
   EGLContext offscreen = EGL_NO_CONTEXT;
   Ref<RenderTexture> picture;
@@ -286,7 +287,9 @@ void Screen::Present() {
     int width, height;
     SDL_GL_GetDrawableSize(screen.window, &width, &height);
     Device::Get().Show(*picture, PictureIn(width, height));
-    SDL_GL_SetSwapInterval(QualitySettings::vSyncCount > 0 ? 1 : 0);
+    const int interval = QualitySettings::vSyncCount > 0 ? 1 : 0;
+    if (std::exchange(screen.swapInterval, interval) != interval)  // the display would answer first
+      SDL_GL_SetSwapInterval(interval);
     SDL_GL_SwapWindow(screen.window);
     if (!IsFullScreen() && width > 0 && height > 0) {  // the player has pulled its edge
       screen.width = width;

@@ -28,7 +28,7 @@ void SetMatrix(const Matrix4x4& matrix) {
   }
 }
 
-constexpr std::size_t kStreamed = 1 << 17;  // instances
+constexpr std::size_t kHalf = 1 << 17;  // instances
 
 /// What shaders let things swing by. Many cards know the sine of large numbers only roughly, and a
 /// float would go on in leaps after hours of play: so it begins anew, after a whole number of most
@@ -45,7 +45,7 @@ OpenGLDevice::OpenGLDevice() {
 
   glCreateBuffers(1, &instances_);
   constexpr GLbitfield kMapped = GL_MAP_WRITE_BIT | GL_MAP_PERSISTENT_BIT | GL_MAP_COHERENT_BIT;
-  constexpr auto kBytes = static_cast<GLsizeiptr>(kStreamed * sizeof(command::Instance));
+  constexpr auto kBytes = static_cast<GLsizeiptr>(2 * kHalf * sizeof(command::Instance));
   glNamedBufferStorage(instances_, kBytes, nullptr, kMapped);
   mapped_ = static_cast<command::Instance*>(glMapNamedBufferRange(instances_, 0, kBytes, kMapped));
 
@@ -60,7 +60,6 @@ OpenGLDevice::OpenGLDevice() {
   glVertexAttrib3f(kNormal, 0, 1, 0);
 
   glFrontFace(GL_CW);
-  glEnable(GL_PROGRAM_POINT_SIZE);
 }
 
 OpenGLDevice::~OpenGLDevice() {
@@ -265,13 +264,22 @@ void OpenGLDevice::Do(const command::SetBlock& command) {
 
 // ---- Draws
 
+/// Draws may still read what was written last: so one half is filled while they read the other.
+/// Waiting for all of them would cost a frame every few seconds.
 std::size_t OpenGLDevice::Stream(std::span<const command::Instance> instances) {
-  if (streamed_ + instances.size() > kStreamed) {
-    glFinish();  // draws may still read the beginning
+  const std::size_t count = std::min(instances.size(), kHalf);
+  if (streamed_ + count > kHalf) {
+    read_[half_] = glFenceSync(GL_SYNC_GPU_COMMANDS_COMPLETE, 0);
+    half_ = 1 - half_;
     streamed_ = 0;
+    if (const GLsync read = std::exchange(read_[half_], nullptr)) {
+      while (glClientWaitSync(read, GL_SYNC_FLUSH_COMMANDS_BIT, 1'000'000'000) ==
+             GL_TIMEOUT_EXPIRED) {
+      }
+      glDeleteSync(read);
+    }
   }
-  const std::size_t first = streamed_;
-  const std::size_t count = std::min(instances.size(), kStreamed);
+  const std::size_t first = half_ * kHalf + streamed_;
   std::memcpy(mapped_ + first, instances.data(), count * sizeof(command::Instance));
   streamed_ += count;
   return first;

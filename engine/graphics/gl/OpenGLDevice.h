@@ -81,7 +81,8 @@ class OpenGLDevice : public Device {
   GLuint empty_ = 0;     ///< a vertex array for shaders that make their own vertices
   GLuint triangle_ = 0;  ///< one that covers the whole target
   command::Instance* mapped_ = nullptr;
-  std::size_t streamed_ = 0;
+  std::size_t half_ = 0, streamed_ = 0;  ///< the half of it that is being filled, and how far
+  GLsync read_[2] = {};                  ///< reached when nothing reads a half any more
   std::map<int, GLuint> blocks_, samplers_;
 
   // What commands have set.

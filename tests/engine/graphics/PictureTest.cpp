@@ -319,6 +319,34 @@ void main() { result = vec4(time.x); }
   EXPECT_EQ(At(10, 10, picture).r, 32);
 }
 
+TEST_F(Pictures, ShowWhereThingsAreHoweverManyCameBefore) {
+  const Ref<RenderTexture> picture = new RenderTexture(kSize, kSize);
+  auto plain = std::make_shared<MaterialState>();
+  plain->shader = MakeShader(R"(#include "surface.glsl"
+#pass cull=off depth=off
+void main() { result = vec4(1); }
+)");
+  command::Draw draw;
+  draw.mesh = Mesh::Primitive(PrimitiveType::Quad);
+  draw.material = plain;
+  CommandBuffer commands;
+  for (int round = 0; round < 4; ++round) {
+    commands.SetRenderTarget(picture);
+    commands.ClearRenderTarget(false, true, Color::Black);
+    commands.SetViewProjectionMatrices(Matrix4x4::Identity, Matrix4x4::Identity);
+    draw.instances = command::Instances(std::make_shared<command::Instances::List>());
+    for (int i = 0; i < 100'000; ++i)
+      draw.instances.Add(command::Instance(Matrix4x4::Translate({9, 9, 0})));  // beside the picture
+    const bool isRight = round % 2;
+    draw.instances.Add(command::Instance(Matrix4x4::Translate({isRight ? 0.5f : -0.5f, 0, 0})));
+    commands.Add(draw);
+    Graphics::ExecuteCommandBuffer(commands);
+    commands.Clear();
+    EXPECT_EQ(At(isRight ? 48 : 16, 32, picture), Color32(Color::White)) << round;
+    EXPECT_EQ(At(isRight ? 16 : 48, 32, picture), Color32(Color::Black)) << round;
+  }
+}
+
 TEST_F(Pictures, DrawsByHand) {
   Graphics::SetRenderTarget({});
   GL::Clear(true, true, Color::Black);
