@@ -358,7 +358,8 @@ void Wanderer::UseThings() {
   errand_.until = std::min(errand_.until, Time::time + 8);
 }
 
-/// He holds the button all the while.
+/// He holds the button all the while, and sees the signs first: before it holds him, a controller's
+/// arrows open a page.
 void Wanderer::EnterSigns(const ScriptedSequenceController& terminal) {
   constexpr KeyCode kSigns[] = {KeyCode::LeftArrow, KeyCode::UpArrow, KeyCode::RightArrow,
                                 KeyCode::DownArrow};
@@ -373,7 +374,8 @@ void Wanderer::EnterSigns(const ScriptedSequenceController& terminal) {
   }
   hands_.LookAlong(terminal.transform->Position() + Vector3::Up * 1.4f - Eye());
   hands_.Hold(KeyCode::F);
-  hands_.Tap(kSigns[terminal.NextSign()], 0.35f);
+  if (PlayerCharacter::Instance()->IsControlLocked())
+    hands_.Tap(kSigns[terminal.NextSign()], 0.35f);
 }
 
 }  // namespace halvorn
