@@ -20,3 +20,13 @@ vec3 WorldAt(vec2 screen, float depth) {
   vec4 place = inverseViewProjection * vec4(vec3(screen, depth) * 2 - 1, 1);
   return place.xyz / place.w;
 }
+
+// 0 to 1, another for each place. Not by a sine: many cards know that of large numbers only roughly,
+// and two shaders might not agree on where something is.
+float Hash(vec2 at) {
+  uvec2 bits = floatBitsToUint(at) * uvec2(0x8da6b343u, 0xd8163841u);
+  uint hash = bits.x + bits.y;
+  hash = (hash ^ (hash >> 15)) * 0x85ebca6bu;
+  hash = (hash ^ (hash >> 13)) * 0xc2b2ae35u;
+  return float(hash >> 8) / 16777216;
+}

@@ -9,8 +9,7 @@ uniform vec4 edgeColor = vec4(1, 0.953, 0.816, 1);
 // How long the shard stays that a place belongs to; below 0 it is gone.
 float Stay() {
   vec2 place = surface.uv * 9, cell = floor(place), part = place - cell;
-  float shard = dot(cell, vec2(12.9898, 78.233)) + (part.x + part.y > 1 ? 37.7 : 0);
-  float order = fract(sin(shard) * 43758.5453) * texture(dissolveTexture, surface.uv).r;
+  float order = Hash(cell + (part.x + part.y > 1 ? 0.5 : 0)) * texture(dissolveTexture, surface.uv).r;
   return order - dissolveColor.r * 1.01;
 }
 #endif
@@ -21,8 +20,8 @@ void main() { PlaceLit(); }
 #fragment
 void main() {
   float stay = Stay();
+  result = LitColor();  // first: beside what is discarded, some cards know no slopes
   if (stay < 0) discard;
-  result = LitColor();
   float shine = dissolveColor.r > 0 ? clamp(1 - stay * 8, 0, 1) : 0;
   result.rgb += edgeColor.rgb * (2 * shine * result.a);
 }

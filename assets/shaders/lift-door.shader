@@ -25,8 +25,8 @@ void main() { PlaceLit(); }
 #fragment
 void main() {
   vec2 blade = Blade();
+  result = LitColor();  // first: beside what is discarded, some cards know no slopes
   if (blade.x < 0) discard;
-  result = LitColor();
   result.rgb *= 0.7 + 0.3 * fract(blade.y * 0.38);
   result.rgb = mix(result.rgb, edgeColor.rgb * 1.5, smoothstep(0.035, 0.025, blade.x));
 }

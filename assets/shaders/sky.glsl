@@ -11,7 +11,7 @@ float Within(float degrees, float toSunHere) {
 // Domes on the horizon, cut from paper: how high they stand, as the slope of a look.
 float DomesAt(float around, float count) {
   float at = around * count, cell = floor(at);
-  float size = mix(0.2, 0.48, fract(sin(cell * 12.99 + count) * 43758.5)), aside = fract(at) - 0.5;
+  float size = mix(0.2, 0.48, Hash(vec2(cell, count))), aside = fract(at) - 0.5;
   return 6.28 / count * sqrt(max(size * size - aside * aside, 0));
 }
 

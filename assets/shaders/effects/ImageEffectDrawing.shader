@@ -5,6 +5,6 @@ uniform float nearest = 0;  // metres along the view: what is nearer stays
 
 #pass blend=alpha
 void main() {
-  if (DistanceAt(gl_FragCoord.xy * targetSize.zw) < nearest) discard;
   result = texture(mainTexture, uv);
+  if (DistanceAt(gl_FragCoord.xy * targetSize.zw) < nearest) discard;
 }
