@@ -170,6 +170,15 @@ void Set(SDL_JoystickID id, int element, float value) {
     if (joystick.id == id) InputEvents::Set(joystick.controller, element, value);
 }
 
+/// How far something counts that is moved so far. Worn sticks rest beyond the dead zone, and would
+/// turn the view by themselves: they begin later, and soon act as if they hadn't.
+float Spread(float far) {
+  constexpr float kRest = 0.2f, kEven = 0.3f;
+  const auto share = [](float way) { return (way - kDeadZone) / (kFullyOver - kDeadZone); };
+  if (far >= kEven) return share(std::min(far, kFullyOver));
+  return share(kEven) * std::max(far - kRest, 0.f) / (kEven - kRest);
+}
+
 /// A stick rests anywhere in a small circle. Were each axis cut by itself, it would cling to the
 /// four main directions.
 void MoveStick(const SDL_ControllerAxisEvent& event) {
@@ -186,10 +195,7 @@ void MoveStick(const SDL_ControllerAxisEvent& event) {
   const int first = isTrigger ? event.axis : event.axis & ~1;  // across, then down
   const Vector2 way(read(first), isTrigger ? 0 : -read(first + 1));
   const float far = way.Magnitude();
-  const Vector2 beyond =
-      far > kDeadZone
-          ? way * ((std::min(far, kFullyOver) - kDeadZone) / (kFullyOver - kDeadZone) / far)
-          : Vector2();
+  const Vector2 beyond = far > 0 ? way * (Spread(far) / far) : Vector2();
   Set(event.which, kFirstJoystickAxis + first, beyond.x);
   if (!isTrigger) Set(event.which, kFirstJoystickAxis + first + 1, beyond.y);
 }
