@@ -325,8 +325,8 @@ bool RunFlowController::HasChosen() const {
 
 /// From one way to another.
 static int ReadStep() {
-  float step = InputManager::GetButtonDown(InputActionId::NavigateRight) -
-               InputManager::GetButtonDown(InputActionId::NavigateLeft);
+  float step = InputManager::GetWayDown(InputActionId::NavigateRight) -
+               InputManager::GetWayDown(InputActionId::NavigateLeft);
   if (step == 0) step = -Input::mouseScrollDelta();
   return step == 0 ? 0 : step > 0 ? -1 : 1;  // the first is on the right
 }

@@ -594,6 +594,18 @@ TEST_F(Road, SeesTheLiftStandStillAroundHim) {
   EXPECT_LT(farthest, 0.1f);
 }
 
+TEST_F(Road, FollowsAStickFromOneSideToTheOther) {
+  const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
+  const auto set = [&](std::string_view element, float value) {
+    InputEvents::Set(pad, InputElement::Find(ControllerKind::Joystick, element)->id, value);
+    world.Run(0.5f);
+  };
+  CallLift();
+  for (const float way : {1, -1, 0}) set("Left Stick X", way);
+  set("A", 1);
+  EXPECT_EQ(SaveManager::Run().CurrentFloorChoice()->selectedIndex, 1) << "in the middle again";
+}
+
 TEST_F(Road, CanBeGoneWithAController) {
   const auto pad = InputKit::Connect(ControllerKind::Joystick, "Pad");
   const auto hold = [&](std::string_view element, float seconds) {
