@@ -101,13 +101,14 @@ bool Stragglers::IsHeard(const StunnableBody& last) {
   if (!hasTold_) {
     hasTold_ = bool(FindSpot(last));
     if (!hasTold_) return false;
-    ShowNotice(Localizer::Translate("One is left. Fire a shot, and it comes", kHudTexts),
-               noticeTime, [self = Ref(this)] {
-                 const auto player = PlayerCharacter::Instance();
-                 return self && self->quiet_ >= self->patience &&
-                        LiveActorRegistry::LiveActors().size() == 1 && player &&
-                        !player->outOfPlay;  // nobody can fire outside
-               });
+    ShowNotice(
+        Localizer::Translate("The last machine ends the level. Fire, and it comes", kHudTexts),
+        noticeTime, [self = Ref(this)] {
+          const auto player = PlayerCharacter::Instance();
+          return self && self->quiet_ >= self->patience &&
+                 LiveActorRegistry::LiveActors().size() == 1 && player &&
+                 !player->outOfPlay;  // nobody can fire outside
+        });
     return false;
   }
   const auto& hands = PlayerCharacter::Instance()->equipSlots;
