@@ -133,7 +133,8 @@ void InputManager::Update() {
   };
   const bool holds = isAnswered(GetButton);
   if (!holds) nextStep_ = Mathf::kInfinity;
-  if (isAnswered(GetButtonDown)) nextStep_ = now + kFirst;
+  // A stick may be across from one frame to the next.
+  if (isAnswered(GetButtonDown) || (holds && leansAnew_)) nextStep_ = now + kFirst;
   steps_ = holds && now >= nextStep_;
   if (steps_) nextStep_ = now + kEach;
 }

@@ -157,6 +157,15 @@ TEST_F(InputTest, AHeldKeyWalksOnUntilAnotherPageOpens) {
   EXPECT_FALSE(InputManager::GetStep(NavigateUp));
 }
 
+TEST_F(InputTest, AStickThatIsAcrossAtOnceTakesOneStepFirst) {
+  Move("Left Stick Y", -1);
+  world.Run(0.6f);  // it walks on by now
+  Move("Left Stick Y", 1);
+  int steps = 0;
+  for (int frame = 0; frame < 18; ++frame, world.Step()) steps += InputManager::GetStep(NavigateUp);
+  EXPECT_EQ(steps, 1);
+}
+
 TEST_F(InputTest, ThePointerIsForThoseWhoUseAMouse) {
   InputManager::UpdateCursorLock(true);
   Move("A", 1);
