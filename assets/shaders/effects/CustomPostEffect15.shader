@@ -2,10 +2,11 @@
 #include "answer.glsl"
 #keywords WAVES PARTING
 
-uniform float speed = 1, current = 1, bands = 1, share = 1, glow = 1, seconds = 0;
+uniform float speed = 1, current = 1, bands = 1, share = 1, glow = 1, realTime = 0;
 
 #ifdef FRAGMENT
 vec4 Slipped(vec2 along, float across) {
+  float seconds = realTime > 0 ? time.y : time.x;
   float band = floor(across * max(bands, 0.1) * 10), beat = floor(seconds * speed * 4);
   float chosen = step(Hash(vec2(band, beat)), share * 0.1);
 #ifdef WAVES

@@ -2,10 +2,11 @@
 #include "answer.glsl"
 #keywords WAVES
 
-uniform float current = 1, speed = 1, paleness = 1, edge = 1, seconds = 0;
+uniform float current = 1, speed = 1, paleness = 1, edge = 1, realTime = 0;
 
 #pass
 void main() {
+  float seconds = realTime > 0 ? time.y : time.x;
 #ifdef WAVES
   float now = 0.6 + 0.4 * sin(seconds * speed * 5) * sin(seconds * speed * 1.7);
 #else

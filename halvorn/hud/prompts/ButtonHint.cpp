@@ -82,10 +82,10 @@ void ButtonHint::Update() {
   // And gadgets do nothing until he has left the entry. What he has put down waits for the same
   // button; a weapon's shots do that too often to say so each time.
   const auto level = LevelManager::Instance();
-  const auto plate = GetComponentInParent<WeaponHudPanel>();
   const bool isGadget = key->actionName == "UseGadget";
   const bool isHeard = !isGadget || (level && level->timeRunning);
-  const bool isAsked = isGadget && plate && plate->LacksRoomToTell();
+  const auto plate = isGadget ? GetComponentInParent<WeaponHudPanel>() : nullptr;
+  const bool isAsked = plate && plate->LacksRoomToTell();
   const bool isWanted = isAsked || !saves->profile.HasSeen(known);
   isShown_ = isArmed && isHeard && isWanted && !IsCovered(*key);
   if (isShown_) ChooseRow();

@@ -1,7 +1,5 @@
 #include "halvorn/lighting/screen/CustomPostEffects.h"
 
-#include <cmath>
-
 #include "engine/base/Time.h"
 #include "engine/graphics/Screen.h"
 #include "engine/scene/Describe.h"
@@ -77,8 +75,7 @@ struct RandomSheet : Sheet<Settings> {
       amount = steady;
     }
     sheet.SetFloat("current", amount);
-    // Shaders swing by it: many cards know the sine of large numbers only roughly.
-    sheet.SetFloat("seconds", std::fmod(own.realTime ? Time::unscaledTime : Time::time, 720.f));
+    sheet.SetFloat("realTime", own.realTime ? 1 : 0);
     SetKeyword(sheet, "WAVES", own.mode == EffectMode::Waves);
   }
 };
