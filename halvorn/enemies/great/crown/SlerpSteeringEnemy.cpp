@@ -239,7 +239,7 @@ void SlerpSteeringEnemy::Blink() {
 void SlerpSteeringEnemy::OnWeakPointLost(Ref<WeakPoint> point) {
   if (collapsing_ || collapseState_ != CollapseState::None) return;
   std::erase(weakPoints, point);
-  if (hovering_) stepTimer_ = std::max(stepTimer_, hoverTime);  // it shuts the others
+  if (task_ == Task::Hover) stepTimer_ = std::max(stepTimer_, hoverTime);  // it shuts the others
   if (++weakPointsLost_ < std::ssize(armourBodies)) return;
   Log::Info(Text(Name(), " falls"));
   Collapse();
@@ -256,11 +256,12 @@ void SlerpSteeringEnemy::Collapse() {
   SetFollowing(false);
 
   partsStopped_ = true;
-  hovering_ = false;
+  if (task_ == Task::Hover) task_ = Task::None;  // it falls from where it has drifted to
   if (const auto part = CurrentPart()) part->End();
   if (gunner_) gunner_->weapon = nullptr;
   ResetPartStartTime();
-  attackRun_ = chasing_ = swaying_ = aimAtPlayer_ = false;
+  task_ = Task::None;
+  aimAtPlayer_ = false;
   if (sweepDevice) sweepDevice->SetEnabled(false);
   TakeBackDrops();
 
@@ -371,34 +372,33 @@ void SlerpSteeringEnemy::BeginPhaseTwo() {
 // ---- How it fires then -------------------------------------------------------------------------
 
 void SlerpSteeringEnemy::BeginFiring() {
-  firing_ = true;
-  charging_ = fired_ = false;
+  shot_ = Shot::Pales;
   driftTimer_ = stepTimer_ = 0;
 }
 
 void SlerpSteeringEnemy::EndFiring() {
-  firing_ = false;
+  shot_ = Shot::None;
   light->intensity = usualIntensity_;
 }
 
 /// It pales, trembles, and fires once; after a stun it begins anew.
 void SlerpSteeringEnemy::StepFiring() {
-  if (!firing_) return;
-  if (!fired_ && stunnableBody_ && stunnableBody_->isStunned) {
-    if (std::exchange(charging_, false)) SoundEngine::StopWarnings(core->gameObject);
+  if (shot_ == Shot::None) return;
+  if (shot_ != Shot::Fired && stunnableBody_ && stunnableBody_->isStunned) {
+    if (std::exchange(shot_, Shot::Pales) == Shot::Charges)
+      SoundEngine::StopWarnings(core->gameObject);
     stepTimer_ = 0;
     return;
   }
   if (stepTimer_ < fireTime) {
     light->intensity *= 1 - Time::fixedDeltaTime;
     if (stepTimer_ < chargeTime) return;
-    if (!std::exchange(charging_, true) && !chargeSound.empty())
+    if (std::exchange(shot_, Shot::Charges) == Shot::Pales && !chargeSound.empty())
       SoundEventManager::PostEvent(chargeSound, core->gameObject);
     return JitterCore();
   }
   light->intensity = std::min(light->intensity * (1 + Time::fixedDeltaTime), usualIntensity_);
-  if (std::exchange(fired_, true)) return;
-  weapon->TryFire();
+  if (std::exchange(shot_, Shot::Fired) != Shot::Fired) weapon->TryFire();
 }
 
 /// It is seen to look at him; where no air shows light, by the line that warns of its ray.

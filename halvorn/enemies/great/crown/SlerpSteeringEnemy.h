@@ -162,7 +162,9 @@ class SlerpSteeringEnemy : public EnemyBase {
 
  private:
   enum class CollapseState { None, Downed, Recovering, PhaseTwo, Dead };
+  enum class Task { None, Run, Hover, Chase, Sway };  ///< how it moves, as its part says
   enum class AttackStep { Choose, Fly, Hang, Sink, Drop, Rise, Return, Done };
+  enum class Shot { None, Pales, Charges, Fired };
 
   // Its life, in SlerpSteeringEnemy.cpp.
   void LightLamps(float share);
@@ -218,8 +220,8 @@ class SlerpSteeringEnemy : public EnemyBase {
   float blinkTimer_ = 0;
   int blinkPhase_ = 0;
 
-  bool attackRun_ = false, hovering_ = false, chasing_ = false;
-  bool aimAtPlayer_ = true, swaying_ = false, firing_ = false, charging_ = false, fired_ = false;
+  Task task_{};
+  bool aimAtPlayer_ = true;
   float stepTimer_ = 0;  ///< seconds in what it does now
 
   AttackStep attackStep_{};
@@ -240,6 +242,7 @@ class SlerpSteeringEnemy : public EnemyBase {
   Vector3 driftDirection_, coreRest_;
   bool trembles_ = false;  ///< it did in the last step
   float driftTimer_ = 0;
+  Shot shot_{};
 
   CollapseState collapseState_{};
   bool collapsing_ = false;

@@ -21,17 +21,26 @@ namespace halvorn {
 static float Step(float rate) { return Mathf::Clamp01(rate * Time::fixedDeltaTime); }
 
 void SlerpSteeringEnemy::StepMovement() {
-  if (attackRun_) return StepRun();
-  if (hovering_) return StepHover();
-  if (chasing_) StepChase();
-  if (chasing_ || swaying_) KeepDistance();
+  switch (task_) {
+    case Task::None:
+      return;
+    case Task::Run:
+      return StepRun();
+    case Task::Hover:
+      return StepHover();
+    case Task::Chase:
+      StepChase();
+      return KeepDistance();
+    case Task::Sway:
+      return KeepDistance();
+  }
 }
 
 // ---- Its turret --------------------------------------------------------------------------------
 
 void SlerpSteeringEnemy::StepTurret() {
   if (aimAtPlayer_) return Aim();
-  if (swaying_) return Sway();
+  if (task_ == Task::Sway) return Sway();
   const auto rest = [](Transform& pivot, float rate) {
     pivot.SetLocalRotation(
         Quaternion::Slerp(pivot.LocalRotation(), Quaternion::Identity, Step(rate)));
@@ -64,15 +73,15 @@ void SlerpSteeringEnemy::Sway() {
 
 void SlerpSteeringEnemy::BeginSway() {
   gunnerGroup->SetGunners(true);
-  aimAtPlayer_ = chasing_ = false;
-  swaying_ = true;
+  aimAtPlayer_ = false;
+  task_ = Task::Sway;
   stepTimer_ = 0;
   if (sweepDevice) sweepDevice->SetSweeping(true);
 }
 
 void SlerpSteeringEnemy::EndSway() {
   RestLamps();
-  swaying_ = false;
+  task_ = Task::None;
   aimAtPlayer_ = true;
   if (sweepDevice) sweepDevice->SetSweeping(false);
 }
@@ -127,12 +136,14 @@ void SlerpSteeringEnemy::CalmCore() {
 // ---- Attack runs -------------------------------------------------------------------------------
 
 void SlerpSteeringEnemy::BeginAttackRun() {
-  attackRun_ = aimAtPlayer_ = true;
+  task_ = Task::Run;
+  aimAtPlayer_ = true;
   Enter(AttackStep::Choose);
 }
 
 void SlerpSteeringEnemy::EndAttackRun() {
-  if (!std::exchange(attackRun_, false)) return;
+  if (task_ != Task::Run) return;
+  task_ = Task::None;
   SetBodyHeight(hoverHeight);
   for (WeakPoint& point : Alive(weakPoints)) point.Arm();
   TakeBackDrops();
@@ -265,9 +276,15 @@ void SlerpSteeringEnemy::Rise() {
 
 // ---- Chasing -----------------------------------------------------------------------------------
 
-void SlerpSteeringEnemy::BeginChase() { aimAtPlayer_ = chasing_ = true; }
+void SlerpSteeringEnemy::BeginChase() {
+  task_ = Task::Chase;
+  aimAtPlayer_ = true;
+}
+
 void SlerpSteeringEnemy::EndChase() {
-  if (std::exchange(chasing_, false)) rigidbody->SetConstraints(Rigidbody::kFreezePositionY);
+  if (task_ != Task::Chase) return;
+  task_ = Task::None;
+  rigidbody->SetConstraints(Rigidbody::kFreezePositionY);
 }
 
 /// Its turret hangs so low that the edge of a higher floor would take its shots: it looks over it.
@@ -315,7 +332,7 @@ void SlerpSteeringEnemy::KeepDistance() {
 void SlerpSteeringEnemy::BeginHover() {
   gunnerGroup->SetGunners(true);
   StandDown();
-  hovering_ = true;
+  task_ = Task::Hover;
   aimAtPlayer_ = settling_ = false;
   stepTimer_ = 0;
   push_ = {};
@@ -323,7 +340,7 @@ void SlerpSteeringEnemy::BeginHover() {
 
 void SlerpSteeringEnemy::EndHover() {
   RestLamps();
-  if (hovering_) StandUp();
+  if (task_ == Task::Hover) StandUp();
 }
 
 void SlerpSteeringEnemy::StandDown() {
@@ -341,7 +358,7 @@ void SlerpSteeringEnemy::StandUp() {
   body->SetPositionAndRotation(core->Position(), core->Rotation());
   SetBodyHeight(hoverHeight);
   SetFollowing(true);
-  hovering_ = false;
+  task_ = Task::None;
 }
 
 void SlerpSteeringEnemy::StepHover() {
