@@ -68,7 +68,7 @@ void JumpAbility::ApplyAirDamping() {
 bool JumpAbility::CanStart_AirJump() {
   const auto player = PlayerCharacter::Instance();
   if (player && (player->outOfPlay || player->keepDefaultJumpLimit)) return false;
-  if (!CanStart_Jump() || remainingJumps_ < 1 || motor_->Grounded() || climbing_) return false;
+  if (!CanStart_Jump() || remainingJumps_ < 1 || motor_->Grounded() || Climbing()) return false;
   if (hub_->Jump.IsActive() || hub_->Jump.TryActivate(false)) return false;
   if (jumpFrame_ == Time::frameCount) return false;  // in a long one he may have hit his head, too
   // A spring has just thrown him up faster than that; he keeps it for when he has slowed down.
@@ -92,7 +92,7 @@ void JumpAbility::OnStop_AirJump() { buttonReleased_ = true; }
 
 void JumpAbility::Land() {
   RefreshJumpLimit();
-  if (!held_) climbing_ = false;
+  if (grip_ == Grip::LetGo) grip_ = Grip::None;
 }
 
 }  // namespace halvorn

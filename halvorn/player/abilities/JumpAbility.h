@@ -70,8 +70,8 @@ class JumpAbility : public FrameworkBehaviour {
   /// The press of the button was for something else; only the next one is a jump.
   void SpendPress() { pressIsSpent_ = true; }
 
-  bool Climbing() const { return climbing_; }  ///< up to the next landing, if he has let go
-  bool Hanging() const { return hanging_; }
+  bool Climbing() const { return grip_ != Grip::None; }
+  bool Hanging() const { return grip_ == Grip::Reaching || grip_ == Grip::Hanging; }
   Ref<GameObject> ShownLedgeEffect() const { return shownEffect_; }  ///< none before the first
   bool HasHold() const { return held_; }             ///< he hangs, or pulls himself up
   bool HandsFull() const { return held_ && hung_; }  ///< until he has let go, or stands up there
@@ -87,6 +87,14 @@ class JumpAbility : public FrameworkBehaviour {
   void FixedUpdate() override;
 
  private:
+  enum class Grip {
+    None,
+    Reaching,  ///< on his way to where he hangs
+    Hanging,
+    PullingUp,
+    LetGo  ///< until he has landed: he grabs nothing more
+  };
+
   void ApplyAirDamping();
 
   // What the hub asks.
@@ -127,9 +135,9 @@ class JumpAbility : public FrameworkBehaviour {
   bool pressIsSpent_ = false;   ///< he climbed or flew with it, and doesn't jump as well
   int jumpFrame_ = -1;          ///< in which he last jumped from the ground
 
-  bool ledgeAvailable_ = false, climbing_ = false, hanging_ = false;
-  bool hung_ = false;  ///< he climbs, or has climbed, from there
-  bool movingToHang_ = false;
+  Grip grip_{};
+  bool ledgeAvailable_ = false;
+  bool hung_ = false;  ///< he hangs, or did before he pulled himself up
   bool held_ = false;  ///< the ability moves him, not his legs
   float ledgeHeight_ = 0;
   Vector3 hangPosition_, ledgeTop_, wallNormal_;

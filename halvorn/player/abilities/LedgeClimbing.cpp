@@ -27,7 +27,7 @@ static bool IsLoose(const Ref<Rigidbody>& body) { return body && !body->IsKinema
 // ---- Finding one -------------------------------------------------------------------------------
 
 void JumpAbility::DetectLedge() {
-  if (reachDistance == 0 || climbing_) return;
+  if (reachDistance == 0 || Climbing()) return;
   constexpr float kStepsDown = 0.55f;  // seconds; who only does that before a wall doesn't mean it
   ledgeAvailable_ = motor_->AirTime() > kStepsDown && FindLedge();
   const Vector3 way = transform->InverseTransformDirection(hub_->Velocity.Get());
@@ -115,12 +115,13 @@ bool JumpAbility::CanStart_LedgeClimb() {
   const auto player = PlayerCharacter::Instance();
   const bool isTaken = player && player->IsControlLocked();
   const bool flies = player && (player->FliesFreely() || player->hoverEngaged);  // over it
-  return ledgeAvailable_ && !climbing_ && !motor_->Grounded() && !isTaken && !flies;
+  return ledgeAvailable_ && !Climbing() && !motor_->Grounded() && !isTaken && !flies;
 }
 
 void JumpAbility::OnStart_LedgeClimb() {
   const Vector3 speed = hub_->Velocity.Get();  // before he is held
-  climbing_ = pressIsSpent_ = true;
+  grip_ = Grip::PullingUp;
+  pressIsSpent_ = true;
   hub_->Jump.Deactivate();
   SetHeld(true);
   hung_ = MustHang();
@@ -128,7 +129,8 @@ void JumpAbility::OnStart_LedgeClimb() {
 }
 
 void JumpAbility::OnStop_LedgeClimb() {
-  ledgeAvailable_ = hanging_ = movingToHang_ = false;
+  if (Climbing()) grip_ = Grip::LetGo;
+  ledgeAvailable_ = false;
   StopCoroutine(move_);
   SetHeld(false);
 }
@@ -203,7 +205,7 @@ void JumpAbility::FollowLedge() {
   if (wall && wall.collider != ledge_ && !IsLoose(wall.rigidbody)) return LetGo();
   ledgeTop_ = place;
   hangPosition_ += way;
-  if (hanging_ && !movingToHang_) hub_->Position.Set(hub_->Position.Get() + way);
+  if (grip_ == Grip::Hanging) hub_->Position.Set(hub_->Position.Get() + way);
   PlaceLedgeEffect();
 }
 
@@ -234,7 +236,7 @@ static Vector3 RoundEdge(Vector3 from, Vector3 to, float t) {
 Routine JumpAbility::HangRoutine(Vector3 speed) {
   constexpr float kLookUp = -22;    // degrees, to his hands
   constexpr float kHandsUp = 0.1f;  // seconds
-  movingToHang_ = hanging_ = true;
+  grip_ = Grip::Reaching;
   SelectWeapons(false);
   const Quaternion look = eye_->transform->Rotation();
   const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
@@ -271,13 +273,13 @@ Routine JumpAbility::HangRoutine(Vector3 speed) {
   constexpr float kFree = 50;  // degrees that he can look to each side
   const float yaw = hub_->Rotation.Get().y;
   eye_->yawLimit = {yaw - kFree, yaw + kFree};
-  movingToHang_ = false;
+  grip_ = Grip::Hanging;
 }
 
 // ---- Hanging -----------------------------------------------------------------------------------
 
 void JumpAbility::UpdateHang() {
-  if (!hanging_ || movingToHang_ || Time::timeScale == 0) return;
+  if (grip_ != Grip::Hanging || Time::timeScale == 0) return;
   constexpr float kMeant = 0.5f;  // whoever holds a stick aside holds it a little up or down, too
   const float wish = hub_->VerticalMoveInput.Get();
   const float legs = motor_->Controller()->height / 2;
@@ -306,7 +308,7 @@ void JumpAbility::OnStart_Dead() {
 }
 
 Routine JumpAbility::ClimbRoutine() {
-  const bool hangs = std::exchange(hanging_, false);
+  const bool hangs = std::exchange(grip_, Grip::PullingUp) == Grip::Hanging;
   const float pitch = hangs ? hub_->Rotation.Get().x : 0;
   hub_->ClimbUp.Send();
   for (const auto& weapon : CachedRoot()->GetComponentsInChildren<FirstPersonWeaponModel>())
@@ -320,7 +322,7 @@ Routine JumpAbility::ClimbRoutine() {
     hub_->Position.Set(ledgeTop_ + RoundEdge(from, to, way));
     if (pitch < 0) hub_->Rotation.Set({pitch * (1 - t), hub_->Rotation.Get().y});  // ahead again
   }
-  climbing_ = false;
+  grip_ = Grip::None;
   hub_->LedgeClimb.Deactivate();
   const Vector3 ahead = transform->Forward();
   motor_->AddForce(Vector3(ahead.x, 0.5f, ahead.z) * pushOffForce);
