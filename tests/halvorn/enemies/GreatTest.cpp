@@ -338,6 +338,20 @@ TEST_P(Great, TakesBackWhatWasCutShort) {
     }
 }
 
+/// From its first frame on, whenever in a frame it begins.
+TEST_F(Arena, AMarkAndItsHoopAreNeverSeenWiderThanWhatTheyHurt) {
+  Ref<GroundStrike> drop;
+  const auto attack = [&]() -> Routine {
+    co_await NextFrame();
+    drop = GroundStrike::Place(Resources::Load<GameObject>("great/serpent/drop"), {0, 0, 30}, {});
+  };
+  player->StartCoroutine(attack());
+  while (!drop) world.Step();
+  for (float time = 0; time < drop->warnTime + 0.2f; time += 1 / 60.f, world.Step())
+    EXPECT_LT((drop->HasStruck() ? drop->hoop : drop->mark)->LocalScale().x * 8, drop->width + 0.1f)
+        << "after " << time;
+}
+
 TEST(EnemyArena, KeepsWhoFightsInARectangleAndACircle) {
   World world;
   const auto arena = world.Create<EnemyArena>({100, 0, 0});
