@@ -31,7 +31,9 @@ void NestSpawner::Start() {
 }
 
 void NestSpawner::SetPaused(bool paused) {
-  if (std::exchange(paused_, paused) == paused || !animator_) return;
+  if (std::exchange(paused_, paused) == paused) return;
+  if (paused && particles) particles->Stop();  // until the next one comes out
+  if (!animator_) return;
   if (!paused) {
     animator_->speed = savedSpeed_;
     return;

@@ -6,6 +6,7 @@
 #include "engine/base/Random.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
@@ -557,6 +558,15 @@ TEST_F(Machines, ANestBreedsNoMoreThanItCanHoldAndCanBeHurtOnceItIsOpen) {
   body->TakeDamage(5);
   world.Run(2);
   EXPECT_EQ(body->health, body->maxHealth - 5) << "an empty one stays hurt";
+}
+
+TEST_F(Machines, ANestThrowsSparksOnlyWhileItBreeds) {
+  const auto nest = Meet<NestSpawner>("enemies/nest/nest", {0, 0, 30});
+  const auto throwsSparks = [&] { return nest->particles->isPlaying(); };
+  ASSERT_LT(Until(throwsSparks), 20);
+  nest->GetComponent<StunnableBody>()->StunFor(1, true);
+  EXPECT_FALSE(throwsSparks());
+  EXPECT_LT(Until(throwsSparks), 20) << "it goes on";
 }
 
 TEST_F(Machines, ANestBreedsNobodyIntoAWallBesideIt) {
