@@ -5,10 +5,8 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/picture/Environment.h"
-#include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
-#include "halvorn/Layers.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -17,6 +15,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/PlaceAir.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
+#include "halvorn/menus/station/WayOutside.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
@@ -32,150 +31,13 @@ DESCRIBE(WayIn, FIELDS(signPrefab, signDistance, speed, clearAir, airTime))
 
 namespace {
 
-constexpr float kBefore = 30, kBehind = 3;  // no room has anything solid so near, nor 4 m on
-constexpr float kAbove = 16;                // the highest roof; it bends down right beside it
-constexpr float kPatienceAtDoors = 2.5f;    // seconds until a closed way is passed all the same
-constexpr float kWidth = 2.5f;              // metres from the middle of the way to what is solid
-constexpr float kLeap = 10;                 // metres in a step: something else has moved him
-constexpr float kClose = 3;                 // to the end: what stands there may keep him off it
-constexpr float kBend = 4;                  // metres before a corner, where he begins to turn
-constexpr float kTurn = 6;                  // radians a second; slower, he would miss the next one
-constexpr float kStraight = 8;              // metres to the end, level and without a bend
-constexpr float kGlance = 0.6f;             // seconds by which his eye is behind the door
-
-/// Out of the room that it leads into.
-Vector3 Outwards(const InteractableDevice& exit) {
-  const Vector3 ahead = exit.transform->Forward();
-  const Vector3 way = exit.transform->Position() - exit.rooms[0]->transform->Position();
-  return Vector3::Dot(way, ahead) < 0 ? -ahead : ahead;
-}
-
-/// What stands right beside him doesn't count.
-bool IsFree(Vector3 from, Vector3 to) {
-  const Vector3 way = to - from;
-  const float beside = std::min(15.f, way.Magnitude() / 2);
-  return !Physics::SphereCast(from + way.Normalized() * beside, kWidth, way,
-                              way.Magnitude() - beside - kWidth, kSolidLayers);
-}
-
-bool IsNear(const Room& room, Vector3 place, float metres) {
-  engine::Bounds around = room.cachedBounds;
-  around.Expand(2 * metres);
-  return around.Contains(place);
-}
-
-bool IsNearAny(Vector3 place, float metres) {
-  return std::ranges::any_of(LevelManager::Instance()->levelRooms, [&](const Ref<Room>& room) {
-    return room && IsNear(*room, place, metres);
-  });
-}
-
-bool IsBelowAny(Vector3 place) {
-  return std::ranges::any_of(LevelManager::Instance()->levelRooms, [&](const Ref<Room>& room) {
-    return room && room->cachedBounds.Max().y > place.y &&
-           IsNear(*room, {place.x, room->cachedBounds.center.y, place.z}, kWidth);
-  });
-}
-
-/// The first place that way which no hall hangs over; `from` if there is none.
-Vector3 UnderTheSky(Vector3 from, Vector3 way) {
-  constexpr float kStep = 7, kMost = 40;  // metres
-  for (float at = 0; at < kMost; at += kStep)
-    if (!IsBelowAny(from + way * at)) return from + way * at;
-  return from;
-}
-
-/// Out of what he comes from, to where he sees the way turn.
-Vector3 Ahead(Vector3 from) {
-  constexpr float kFar = 40, kFrame = 5;  // metres; beyond the door's own frame
-  Vector3 way = PlayerCharacter::Instance()->transform->Forward();
-  if (IsNearAny(from + way * kFrame, 0)) way = -way;  // he has backed out, and looks into the hall
-  const RaycastHit wall =
-      Physics::SphereCast(from + way * kFrame, kWidth, way, kFar - kFrame, kSolidLayers);
-  return UnderTheSky(from + way * (wall ? kFrame + wall.distance : kFar), -way);
-}
-
-/// Corners become bends, so that he sees the next ring from each.
-std::vector<Vector3> Rounded(Vector3 from, const std::vector<Vector3>& way) {
-  constexpr float kBend = 25;  // metres before and behind a corner
-  constexpr int kParts = 5;
-  std::vector<Vector3> round;
-  for (std::size_t i = 0; i + 1 < way.size(); ++i) {
-    const Vector3 corner = way[i], back = (i > 0 ? way[i - 1] : from) - corner,
-                  on = way[i + 1] - corner;
-    const float half = i > 0 ? 0.5f : 0.8f;  // nothing bends before the first corner
-    const float bend = std::min({kBend, back.Magnitude() * half, on.Magnitude() / 2});
-    const Vector3 first = corner + back.Normalized() * bend, last = corner + on.Normalized() * bend;
-    for (int part = 0; part <= kParts; ++part) {
-      const float t = static_cast<float>(part) / kParts;
-      round.push_back(
-          Vector3::Lerp(Vector3::Lerp(first, corner, t), Vector3::Lerp(corner, last, t), t));
-    }
-  }
-  round.push_back(way.back());
-  return round;
-}
-
-/// Touches nothing, but for what stands right beside its beginning and the door at its end.
-bool IsFree(const std::vector<Vector3>& way) {
-  constexpr float kBeside = 15;  // metres
-  for (std::size_t i = 1; i + 1 < way.size(); ++i) {
-    const Vector3 leg = way[i] - way[i - 1];
-    const float from = std::max(kBeside - Vector3::Distance(way[0], way[i - 1]), 0.f);
-    if (from < leg.Magnitude() && Physics::SphereCast(way[i - 1] + leg.Normalized() * from, kWidth,
-                                                      leg, leg.Magnitude() - from, kSolidLayers))
-      return false;
-  }
-  return true;
-}
-
-float Length(const std::vector<Vector3>& way) {
-  float length = 0;
-  for (std::size_t i = 1; i < way.size(); ++i) length += Vector3::Distance(way[i - 1], way[i]);
-  return length;
-}
-
-std::vector<Vector3> OverRoofs(Vector3 from, Vector3 before, Vector3 out) {
-  before = UnderTheSky(before, out);
-  float top = from.y;
-  for (const Room& room : Alive(LevelManager::Instance()->levelRooms))
-    top = std::max(top, room.cachedBounds.Max().y + kAbove);
-  return {from, {from.x, top, from.z}, {before.x, top, before.z}, before};
-}
-
-/// The shortest way past what stands between two places: beside it, or over all roofs.
-std::vector<Vector3> WayPast(Vector3 start, Vector3 from, Vector3 before, Vector3 out) {
-  constexpr float kStep = 20, kMost = 160;  // metres aside
-  const std::vector<Vector3> over = OverRoofs(from, before, out);
-  std::vector<std::vector<Vector3>> ways{over};
-  const Vector3 side = Vector3::Cross(Vector3::Up, before - from).Normalized();
-  for (float at = -kMost; at <= kMost; at += kStep) {
-    const Vector3 aside = side * at;
-    ways.push_back({from, from + aside, before});
-    ways.push_back({from, before + aside, before});
-    ways.push_back({from, from + aside, before + aside, before});
-    ways.push_back({from, Vector3::Lerp(from, before, 0.5f) + aside, before});
-  }
-  std::ranges::sort(ways, {}, Length);
-  return *std::ranges::find_if(ways, [&](std::vector<Vector3> way) {
-    if (way == over) return true;
-    way.push_back(before - out * kBefore);
-    return IsFree(Rounded(start, way));
-  });
-}
-
-/// Else he would float out into empty haze, and the way would lie behind him.
-bool IsInSight(Vector3 place) {
-  constexpr float kAside = 35;  // degrees
-  const Transform& eye = *PlayerCharacter::Instance()->transform;
-  return Vector3::Angle(eye.Forward(), place - eye.Position()) < kAside;
-}
-
-/// From there one sees no hall any more, nor how to get back.
-bool IsLost(Vector3 place) {
-  constexpr float kFar = 200;  // metres from the nearest one
-  return !LevelManager::Instance()->levelRooms.empty() && !IsNearAny(place, kFar);
-}
+constexpr float kPatienceAtDoors = 2.5f;  // seconds until a closed way is passed all the same
+constexpr float kLeap = 10;               // metres in a step: something else has moved him
+constexpr float kClose = 3;               // to the end: what stands there may keep him off it
+constexpr float kBend = 4;                // metres before a corner, where he begins to turn
+constexpr float kTurn = 6;                // radians a second; slower, he would miss the next one
+constexpr float kStraight = 8;            // metres to the end, level and without a bend
+constexpr float kGlance = 0.6f;           // seconds by which his eye is behind the door
 
 }  // namespace
 
@@ -226,10 +88,10 @@ Ref<InteractableDevice> WayIn::ChooseDoor(Vector3 from) const {
   for (InteractableDevice& exit : Alive(LevelManager::Instance()->typeTwoDevices)) {
     if (exit.IsSpent() || exit.rooms.empty() || !exit.rooms[0]) continue;
     if (marked == exit.transform && leftBy_ != &exit) return &exit;
-    const Vector3 before = exit.transform->Position() + Outwards(exit) * kBefore;
+    const Vector3 before = WayOutside::Before(exit);
     const float cost = Vector3::Distance(from, before) + kDetour * exit.rooms[0]->entered +
-                       kDetour * IsNear(*exit.rooms[0], from, kBeside) +
-                       kDetour / 4 * !IsFree(from, before);
+                       kDetour * WayOutside::IsNear(*exit.rooms[0], from, kBeside) +
+                       kDetour / 4 * !WayOutside::IsFree(from, before);
     if (cost >= least) continue;
     least = cost;
     best = &exit;
@@ -243,17 +105,8 @@ void WayIn::FindWay(Vector3 from) {
   if (!door) return;
   door_ = door->gameObject;
   constexpr float kTurnsIn = 15;  // metres, within which who is carried turns towards it
-  const Vector3 place = door->Threshold(), out = Outwards(*door), before = place + out * kBefore;
-  const Vector3 ahead = carrying_ ? from + heading_ * kTurnsIn : Ahead(from);
-  const bool turns = !IsInSight(before);  // perhaps back past the hall beside him
-  if (!IsFree(turns ? ahead : from, before))
-    way_ = WayPast(from, ahead, before, out);
-  else if (turns)
-    way_ = {ahead, before};
-  else
-    way_ = {before};
-  way_.push_back(place - out * kBehind);
-  way_ = Rounded(from, way_);
+  const Vector3 ahead = carrying_ ? from + heading_ * kTurnsIn : WayOutside::Ahead(from);
+  way_ = WayOutside::To(*door, from, ahead);
   ShowSigns(from);
 }
 
@@ -263,7 +116,7 @@ void WayIn::ShowSigns(Vector3 from) {
   for (const Vector3& to : way_) {
     const Vector3 way = to - from;
     // The way in shines enough by itself; another ring right beside it would make a strobe of both.
-    const float bare = &to == &way_.back() ? kBehind + signDistance : 0;
+    const float bare = &to == &way_.back() ? WayOutside::kBehind + signDistance : 0;
     for (; at < way.Magnitude() - bare; at += signDistance)
       signs_.push_back(Instantiate(signPrefab, from + way.Normalized() * at + Vector3::Up * 1.2f,
                                    Quaternion::LookRotation(way)));
@@ -282,7 +135,7 @@ void WayIn::FixedUpdate() {
   // Maybe he has only stepped back from a machine, and is in again before he could read it.
   if (isOutside && !carrying_ && isOn && clearness_ == 1)
     FirstEncounterTracker::Mention(CaptionSettings::Instance()->wayOut);
-  if (isOutside && !carrying_ && isOn && IsLost(player->transform->Position())) Begin();
+  if (isOutside && !carrying_ && isOn && WayOutside::IsLost(player->transform->Position())) Begin();
   if (isOutside && !carrying_ && isOn && HasPassedSigns()) FindWay(player->transform->Position());
   if (player) player->motor->legsRest = carrying_ && isOutside;  // or he would miss the door
 }
