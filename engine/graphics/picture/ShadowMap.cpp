@@ -26,7 +26,25 @@ struct ShadowPart {
 };
 Static<std::map<std::pair<Handle, int>, ShadowPart>> shownParts;  // by texture and layer
 
-/// What is only in one of them. Gives a list that the next call overwrites.
+// Those that give a list overwrite it in the next call: its memory stays from map to map.
+
+/// Looks only at what has changed since it was last asked.
+std::vector<Caster>& Prints(std::span<const Subject* const> casters, ShadowMap::Fill fill) {
+  static DrawList list;
+  static std::vector<Caster> prints;
+  prints.clear();
+  for (const Subject* caster : casters) {
+    if (caster->print == 0) {
+      list.Clear();
+      fill(list, *caster);
+      caster->print = list.Fingerprint();
+    }
+    prints.push_back({caster->print, caster->bounds});
+  }
+  return prints;
+}
+
+/// What is only in one of them.
 const std::vector<Caster>& Difference(const std::vector<Caster>& before,
                                       const std::vector<Caster>& now) {
   static std::vector<Caster> one, other, changed;
@@ -78,6 +96,19 @@ void AddNew(std::vector<Rect>& parts, const Rect& now, const Rect& before) {
   AddPart(parts, Between({now.x, keptEnd.y}, end));
 }
 
+/// Cut where they go on at the other side of a map of that size.
+const std::vector<Rect>& Pieces(const std::vector<Rect>& parts, Vector2 size) {
+  static std::vector<Rect> pieces;
+  pieces.clear();
+  for (const Rect& part : parts) {
+    const Vector2 end = EndOf(part);
+    for (float y = std::floor(part.y / size.y); y * size.y < end.y; ++y)
+      for (float x = std::floor(part.x / size.x); x * size.x < end.x; ++x)
+        pieces.push_back(Common(part, {Vector2::Scale({x, y}, size), size}));
+  }
+  return pieces;
+}
+
 }  // namespace
 
 Matrix4x4 ShadowMap::ProjectionAt(Vector2 place) const {
@@ -90,15 +121,8 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   ShadowPart& last = (*shownParts)[{texture.Id(), layer}];
   const bool isAlike = texture->IsCreated() && last.on.lock() == texture->device &&
                        last.view == view && last.projection == projection;
-  // Their memory stays from map to map.
   static CommandBuffer commands;
-  static DrawList list;
-  static std::vector<Caster> now;
-  static std::vector<Rect> parts, places;
   commands.Clear();
-  now.clear();
-  parts.clear();
-  places.clear();
   commands.Add(command::SetTarget{{}, texture, layer});
   if (isAlike && mayLag && last.part == whole) {
     Device::Get().Execute(commands);
@@ -106,14 +130,9 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   }
 
   const Matrix4x4 clip = projection * view;
-  for (const Subject* caster : casters) {
-    if (caster->print == 0) {
-      list.Clear();
-      fill(list, *caster);
-      caster->print = list.Fingerprint();
-    }
-    now.push_back({caster->print, caster->bounds});
-  }
+  std::vector<Caster>& now = Prints(casters, fill);
+  static std::vector<Rect> parts;
+  parts.clear();
   AddNew(parts, whole, isAlike ? last.part : Rect());
   if (isAlike && last.casters != now)
     for (const Caster& changed : Difference(last.casters, now))
@@ -123,25 +142,23 @@ void ShadowMap::Draw(std::span<const Subject* const> casters, Fill fill, bool ma
   last.part = whole;
   last.casters.swap(now);
 
+  static DrawList list;
+  static std::vector<Rect> places;
+  places.clear();
   if (!parts.empty())
     for (const Subject* caster : casters)
       places.push_back(Camera::RectOf(caster->bounds, clip, size, whole));
-  for (const Rect& part : parts) {
-    const Vector2 end = EndOf(part);
-    for (float y = std::floor(part.y / size.y); y * size.y < end.y; ++y) {
-      for (float x = std::floor(part.x / size.x); x * size.x < end.x; ++x) {
-        const Vector2 start = Vector2::Scale({x, y}, size);
-        const Rect piece = Common(part, {start, size});
-        list.Clear();
-        for (std::size_t i = 0; i < casters.size(); ++i)
-          if (piece.Overlaps(places[i])) fill(list, *casters[i]);
-        commands.Add(command::SetClip{
-            Rect(Vector2(piece.x, piece.y) - start, Vector2(piece.width, piece.height))});
-        commands.Add(command::Clear{false, true, {}, 1});
-        commands.SetViewProjectionMatrices(view, ProjectionAt({x, y}));
-        list.RecordDepth(commands, true);
-      }
-    }
+  for (const Rect& piece : Pieces(parts, size)) {
+    list.Clear();
+    for (std::size_t i = 0; i < casters.size(); ++i)
+      if (piece.Overlaps(places[i])) fill(list, *casters[i]);
+    const Vector2 place(std::floor(piece.x / size.x), std::floor(piece.y / size.y));
+    const Vector2 start = Vector2::Scale(place, size);
+    commands.Add(
+        command::SetClip{Rect(piece.x - start.x, piece.y - start.y, piece.width, piece.height)});
+    commands.Add(command::Clear{false, true, {}, 1});
+    commands.SetViewProjectionMatrices(view, ProjectionAt(place));
+    list.RecordDepth(commands, true);
   }
   commands.Add(command::SetClip{});
   Device::Get().Execute(commands);
