@@ -74,35 +74,20 @@ void LightBeamHazardProp::FixedUpdate() {
   if (isShut || state_ == State::Idle) Straighten();
   switch (state_) {
     case State::Idle:
-      turnSpeed_ = 0;
-      if (open_) SetOpen(false);
-      if (CanDetect()) Enter(State::Detecting);
+      Rest();
       break;
     case State::Detecting:
-      turnSpeed_ = idleTurnSpeed;
-      if (!CanDetect()) return Enter(State::Idle);
-      if (timer_ < detectTime) break;
-      SetOpen(true);
-      Enter(State::Opening);
+      Detect();
       break;
     case State::Opening:
-      if (timer_ < transitionTime) break;
-      if (body_) body_->invulnerable = false;
-      searchBeam->baseWidth = aimWidthStart;
-      SetLight(true);
-      if (timer_ > transitionTime + openWait) Enter(State::Aiming);
+      Open();
       break;
     case State::Aiming:
       Search();
       break;
-    case State::Locked: {
-      const float gone = Mathf::Clamp01((timer_ - fireHoldTime) / std::max(fireFadeTime, 0.01f));
-      searchBeam->baseWidth = aimWidthEnd * (1 - gone);
-      if (timer_ < fireHoldTime + fireFadeTime) break;
-      SetLight(false);
-      Enter(State::Firing);
+    case State::Locked:
+      LockOn();
       break;
-    }
     case State::Firing:
       Burn();
       break;
@@ -111,10 +96,29 @@ void LightBeamHazardProp::FixedUpdate() {
       if (timer_ > transitionTime) Enter(State::Detecting);
   }
   aimer->turnSpeed = turnSpeed_;
-  if (lightOn_ && searchLight)
-    searchLight->intensity =
-        std::min(lightIntensity, searchLight->intensity + lightIntensity * Time::fixedDeltaTime /
-                                                              std::max(lightFadeTime, 0.01f));
+  if (lightOn_) Brighten();
+}
+
+void LightBeamHazardProp::Rest() {
+  turnSpeed_ = 0;
+  SetOpen(false);
+  if (CanDetect()) Enter(State::Detecting);
+}
+
+void LightBeamHazardProp::Detect() {
+  if (!CanDetect()) return Enter(State::Idle);
+  turnSpeed_ = idleTurnSpeed;
+  if (timer_ < detectTime) return;
+  SetOpen(true);
+  Enter(State::Opening);
+}
+
+void LightBeamHazardProp::Open() {
+  if (timer_ < transitionTime) return;
+  if (body_) body_->invulnerable = false;
+  searchBeam->baseWidth = aimWidthStart;
+  SetLight(true);
+  if (timer_ > transitionTime + openWait) Enter(State::Aiming);
 }
 
 void LightBeamHazardProp::Search() {
@@ -131,6 +135,14 @@ void LightBeamHazardProp::Search() {
   turnSpeed_ = 0;
   SoundEventManager::PostEvent(lockSound, gameObject);
   Enter(State::Locked);
+}
+
+void LightBeamHazardProp::LockOn() {
+  const float gone = Mathf::Clamp01((timer_ - fireHoldTime) / std::max(fireFadeTime, 0.01f));
+  searchBeam->baseWidth = aimWidthEnd * (1 - gone);
+  if (timer_ < fireHoldTime + fireFadeTime) return;
+  SetLight(false);
+  Enter(State::Firing);
 }
 
 void LightBeamHazardProp::Burn() {
@@ -174,6 +186,13 @@ void LightBeamHazardProp::SetLight(bool on) {
   if (!searchLight) return;
   searchLight->intensity = 0;
   searchLight->gameObject->SetActive(on);
+}
+
+/// From dark, as it is switched on.
+void LightBeamHazardProp::Brighten() const {
+  if (!searchLight) return;
+  const float gain = lightIntensity * Time::fixedDeltaTime / std::max(lightFadeTime, 0.01f);
+  searchLight->intensity = std::min(lightIntensity, searchLight->intensity + gain);
 }
 
 void LightBeamHazardProp::SetFire(bool on) {

@@ -70,8 +70,14 @@ class LightBeamHazardProp : public StunPart {
   void Enter(State state);
   void SetOpen(bool open);
   void SetLight(bool on);
+  void Brighten() const;
   void SetFire(bool on);
+  // One step of each state.
+  void Rest();
+  void Detect();
+  void Open();
   void Search();
+  void LockOn();
   void Burn();
   void Waver(float most) const;
   void Straighten() const;
