@@ -94,14 +94,60 @@ TEST_F(Pace, IsTheSameForWalkingJumpingDashingAndBeingPushed) {
   }
 }
 
+struct Obstacle {
+  const char* name;
+  std::vector<std::pair<Vector3, Vector3>> boxes;  ///< centres and sizes
+  float turn = 0;                                  ///< degrees
+  Vector3 speed = {};
+};
+
+/// He dashes into something from so far ahead, at so many frames a second.
+struct Dashes : Pace {
+  std::vector<Ref<BoxCollider>> Build(const Obstacle& obstacle) {
+    std::vector<Ref<BoxCollider>> boxes;
+    for (const auto& [center, size] : obstacle.boxes) {
+      boxes.push_back(Box(center, size, {0, obstacle.turn, 0}));
+      if (obstacle.speed != Vector3::Zero)
+        boxes.back()->gameObject->AddComponent<Rigidbody>()->SetKinematic(true);
+    }
+    return boxes;
+  }
+
+  /// Gives how far his eye got ahead of his body in a frame, or back.
+  float LeapBefore(const Obstacle& obstacle, int rate, float from) {
+    player->motor->Stop();
+    player->motor->SetPosition({0, 0.1f, from});
+    player->cameraRig->SnapRotation({});
+    world.Run(1.2f);  // until he can dash again
+    const auto boxes = Build(obstacle);
+    InputEvents::SetAction("Dash");
+    const auto& eye = player->cameraRig->transform;
+    Vector3 place = eye->Position();
+    std::array<float, 3> speeds{};  // of the body, in the last frames
+    float leap = 0;
+    for (int frame = 0; frame < 0.6f * rate; ++frame) {
+      if (frame > 0.1f * rate) InputEvents::SetAction("Dash", 0);
+      if (frame < 0.3f * rate)
+        for (const auto& box : boxes)
+          box->transform->SetPosition(box->transform->Position() +
+                                      obstacle.speed / static_cast<float>(rate));
+      world.Step(1.f / rate);
+      speeds[frame % 3] = player->motor->Velocity().Magnitude();
+      const Vector3 way = eye->Position() - place;
+      place += way;
+      const float fastest = *std::ranges::max_element(speeds);
+      leap = std::max({leap, way.Magnitude() - fastest * Time::deltaTime,
+                       -way.z - obstacle.speed.Magnitude() * Time::deltaTime});
+      EXPECT_FALSE(Physics::CheckSphere(place, 0.05f, FirstPersonMotor::kCollisionMask))
+          << "his eye is in it in frame " << frame;
+    }
+    for (const auto& box : boxes) Object::DestroyImmediate(box->gameObject);
+    return leap;
+  }
+};
+
 /// Whatever ends a dash, the eye neither runs on nor leaps back, and stays out of it.
-TEST_F(Pace, LetsTheEyeStopAsSoftlyAsTheBody) {
-  struct Obstacle {
-    const char* name;
-    std::vector<std::pair<Vector3, Vector3>> boxes;  ///< centres and sizes
-    float turn = 0;
-    Vector3 speed = {};
-  };
+TEST_F(Dashes, LetTheEyeStopAsSoftlyAsTheBody) {
   const Obstacle obstacles[] = {
       {"a wall", {{{0, 2, 4.5f}, {20, 4, 1}}}},
       {"a slanting wall", {{{0, 2, 4.5f}, {20, 4, 1}}}, 30},
@@ -114,45 +160,14 @@ TEST_F(Pace, LetsTheEyeStopAsSoftlyAsTheBody) {
       {"a closing door", {{{-4, 2, 3.5f}, {4, 4, 0.4f}}}, 0, {12, 0, 0}},
       {"a machine", {{{0, 1, 7}, {1.2f, 2, 1.2f}}}, 0, {0, 0, -6}},
   };
-  const auto& eye = player->cameraRig->transform;
   for (const Obstacle& obstacle : obstacles)
     for (const int rate : {30, 60, 144, 240})
       for (const float from : {0.f, 0.13f, 0.26f, 0.39f, 1.5f}) {
-        player->motor->Stop();
-        player->motor->SetPosition({0, 0.1f, from});
-        player->cameraRig->SnapRotation({});
-        world.Run(1.2f);  // until he can dash again
-        std::vector<Ref<BoxCollider>> boxes;
-        for (const auto& [center, size] : obstacle.boxes) {
-          boxes.push_back(Box(center, size, {0, obstacle.turn, 0}));
-          if (obstacle.speed == Vector3::Zero) continue;
-          boxes.back()->gameObject->AddComponent<Rigidbody>()->SetKinematic(true);
-        }
-        InputEvents::SetAction("Dash");
-        Vector3 place = eye->Position();
-        std::array<float, 3> speeds{};  // of the body, in the last frames
-        float leap = 0;
-        for (int frame = 0; frame < 0.6f * rate; ++frame) {
-          if (frame > 0.1f * rate) InputEvents::SetAction("Dash", 0);
-          if (frame < 0.3f * rate)
-            for (const auto& box : boxes)
-              box->transform->SetPosition(box->transform->Position() +
-                                          obstacle.speed / static_cast<float>(rate));
-          world.Step(1.f / rate);
-          speeds[frame % 3] = player->motor->Velocity().Magnitude();
-          const Vector3 way = eye->Position() - place;
-          place += way;
-          const float fastest = *std::ranges::max_element(speeds);
-          leap = std::max({leap, way.Magnitude() - fastest * Time::deltaTime,
-                           -way.z - obstacle.speed.Magnitude() * Time::deltaTime});
-          EXPECT_FALSE(Physics::CheckSphere(place, 0.05f, FirstPersonMotor::kCollisionMask))
-              << obstacle.name << " with " << rate << " frames from " << from << ", frame "
-              << frame;
-        }
-        EXPECT_LT(leap, 0.08f) << obstacle.name << " with " << rate << " frames from " << from;
+        SCOPED_TRACE(Text(obstacle.name, " with ", rate, " frames from ", from));
+        const float leap = LeapBefore(obstacle, rate, from);
+        EXPECT_LT(leap, 0.08f);
         if (std::getenv("PACE"))
           std::printf("%-21s %3d frames from %.2f: leaps %.3f\n", obstacle.name, rate, from, leap);
-        for (const auto& box : boxes) Object::DestroyImmediate(box->gameObject);
       }
 }
 
