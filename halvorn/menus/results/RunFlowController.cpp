@@ -31,7 +31,6 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
-#include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
@@ -55,8 +54,6 @@ constexpr float kBoardHeight = 200;
 constexpr float kOpenDoor = 1.242509f;  // the material's value
 constexpr float kInputPause = 0.1f;     // real seconds after each step
 constexpr float kArrivalLead = 0.15f;
-
-constexpr std::string_view kHasteName = "Haste";  // among what he has been told
 
 const PropertyId kDoorValue = "opening";
 const PropertyId kDoorAngle = "angle";
@@ -94,19 +91,8 @@ void RunFlowController::SetState(State state) {
   timer_ = 0;
 }
 
-/// Whoever knows the way holds the key that chose it, and is there sooner. Where a press counts as
-/// held, one on the way does so to its end.
-void RunFlowController::FollowHaste() {
-  constexpr float kHaste = 3, kTime = 0.3f;  // times as fast; seconds until it is
-  ridesFast_ |= SaveManager::Options().interactHoldAfterUse &&
-                InputManager::GetButtonDown(InputActionId::GoOn);
-  ridesFast_ &= IsActive() && !IsBrowsing();
-  const float pace = ridesFast_ || InputManager::GetButton(InputActionId::GoOn) ? kHaste : 1;
-  pace_ = Mathf::MoveTowards(pace_, pace, Time::deltaTime * (kHaste - 1) / kTime);
-}
-
 /// Whoever hurries through the results hasn't seen any way yet.
-void RunFlowController::WatchHurry() {
+void RunFlowController::WatchPresses() {
   if (!InputManager::GetButtonDown(InputActionId::GoOn)) return;
   constexpr float kHurry = 0.35f;  // seconds between two presses
   const float now = Time::unscaledTime;
@@ -114,7 +100,7 @@ void RunFlowController::WatchHurry() {
   hurryEnd_ = std::max(hurryEnd_, now + kHurry);
 }
 
-float RunFlowController::RidingTime() const { return Time::deltaTime * pace_; }
+float RunFlowController::RidingTime() const { return Time::deltaTime * haste_.Pace(); }
 
 void RunFlowController::OnDisable() {
   EvenLight(0);
@@ -122,11 +108,10 @@ void RunFlowController::OnDisable() {
 }
 
 void RunFlowController::Update() {
-  FollowHaste();
-  WatchHurry();
+  if (haste_.Follow(IsActive() && !IsBrowsing())) captionLabel->Hide();
+  WatchPresses();
   StepDoor();
   StepRides();
-  WatchHaste();
   if (state_ == State::Idle) return;
   timer_ += IsBrowsing() ? Time::deltaTime : RidingTime();
   switch (state_) {
@@ -441,26 +426,11 @@ void RunFlowController::PlayEntrySequence() {
   TellOfHaste();
 }
 
-/// Whoever has ended two runs without it wants to look out.
 void RunFlowController::TellOfHaste() const {
-  constexpr int kRuns = 2;
-  const auto inventory = RunInventory::Instance();
-  if (SaveManager::Instance()->profile.HasSeen(kHasteName) ||
-      (inventory && inventory->GetRunTally().runsPlayed >= kRuns))
-    return;
+  if (!RideHaste::IsToBeTold()) return;
   const auto text = SaveManager::Options().HoldOrPress("Hold {0} to get there sooner",
                                                        "Press {0} to get there sooner");
   captionLabel->ShowEntry(text, false, "Confirm");
-}
-
-/// Whoever has done it once isn't told any more.
-void RunFlowController::WatchHaste() {
-  constexpr float kMeant = 0.6f;  // longer than a press
-  const bool isHeld =
-      ridesFast_ || (IsActive() && !IsBrowsing() && InputManager::GetButton(InputActionId::GoOn));
-  haste_ = isHeld ? haste_ + Time::deltaTime : 0;
-  if (haste_ >= kMeant && SaveManager::Instance()->profile.MarkSeen(kHasteName))
-    captionLabel->Hide();
 }
 
 void RunFlowController::Travel(Vector3 position, float yaw, RideTimes times) {
@@ -481,16 +451,16 @@ void RunFlowController::StepRides() {
   if (map_ && map_->Step(RidingTime())) map_.reset();
   if (Time::deltaTime <= 0) return;
   speed_ = (transform->Position() - before) / RidingTime();
-  EvenLight(speed_.Magnitude() * pace_);
+  EvenLight(speed_.Magnitude() * haste_.Pace());
 }
 
 /// The sun comes in bands, which would flash by in the whole cabin; for some people that is a
 /// danger. Where they pass more than twice a second it shines everywhere.
 void RunFlowController::EvenLight(float speed) {
   constexpr float kFast = 28;  // metres a second
-  const bool isFast = speed > kFast;
-  if (std::exchange(isFast_, isFast) == isFast) return;
-  if (!isFast) return PlaceAir::Set(*this, {});
+  const bool isEven = speed > kFast;
+  if (std::exchange(isLightEven_, isEven) == isEven) return;
+  if (!isEven) return PlaceAir::Set(*this, {});
   PlaceAir::Set(*this, [](Environment& air) {
     air.sunBands = 0;
     air.beams /= 2;  // as bright as before: half of the air was dark

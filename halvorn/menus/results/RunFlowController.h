@@ -5,6 +5,7 @@
 #include "engine/base/Random.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/menus/results/Ride.h"
+#include "halvorn/menus/results/RideHaste.h"
 
 namespace engine {
 class Animator;
@@ -100,9 +101,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void StepRides();
   void EvenLight(float speed);
   void TellOfHaste() const;
-  void WatchHaste();
-  void WatchHurry();
-  void FollowHaste();
+  void WatchPresses();
   float RidingTime() const;  ///< that passes in this frame
   void ReleasePlayer();
 
@@ -121,16 +120,14 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   float inputGate_ = 0;       ///< unscaled time from which the next choice counts
   float hurryEnd_ = 0;        ///< the same, of a press that isn't one of many
   bool isOneOfMany_ = false;  ///< his last press
-  float haste_ = 0;           ///< seconds for which he has held the key that makes it quicker
-  bool ridesFast_ = false;    ///< he has pressed it once, which is enough for him
 
-  float pace_ = 1;  ///< of the ride, times its own
-  Vector3 speed_;   ///< metres a second at its own pace
+  RideHaste haste_;
+  Vector3 speed_;  ///< metres a second at the ride's own pace
 
   std::optional<Ride<Vector3>> move_;
   std::optional<Ride<Quaternion>> turn_;
   std::optional<Ride<Vector3>> map_;  ///< on the board
-  bool isFast_ = false;
+  bool isLightEven_ = false;
 
   bool closed_ = false;
   RandomStream looks_;
