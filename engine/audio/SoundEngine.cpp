@@ -349,7 +349,7 @@ std::string SoundEngine::WhyNone(std::string_view event) {
   if (Find(name)) return {};
   BankNames all;  // some are only loaded with what needs them
   for (const Ref<SoundBank>& bank : Resources::LoadAll<SoundBank>()) all.Add(*bank);
-  if (std::ranges::count(all.events, name)) return {};
+  if (std::ranges::count(all.events, name) || Resources::IsAnyBroken(typeid(SoundBank))) return {};
   return Text("There is no sound event \"", name, '"', Suggestion(name, all.events));
 }
 

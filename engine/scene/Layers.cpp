@@ -42,6 +42,7 @@ int Layers::Read(JsonReader& reader, const Json& from) {
   int layer = 0;
   if (from.shape != Json::kText) reader.Read(from, layer);
   if (from.shape == Json::kText && (layer = Find(from.text)) < 0) {
+    if (Resources::IsBroken("Layers", typeid(LayerNames))) return 0;
     std::vector<std::string> names;
     for (const auto& [name, number] : LayerNames::Get()) names.push_back(name);
     throw JsonError(from,

@@ -329,6 +329,15 @@ bool Resources::IsBroken(std::string_view name, const std::type_info& type) {
   return false;
 }
 
+bool Resources::IsAnyBroken(const std::type_info& type) {
+  return std::ranges::any_of(entries, [&](const auto& known) {
+    const auto& [path, entry] = known;
+    return entry.isBroken && std::ranges::any_of(Shelf::All(), [&](const Shelf& shelf) {
+             return shelf.MayHold(type) && !shelf.NameOf(path).empty();
+           });
+  });
+}
+
 std::string Resources::WhyNone(std::string_view name, const std::type_info& type) {
   if (IsBroken(name, type)) return Text('"', name, "\" can't be read");
   const std::string wanted = type == typeid(GameObject) ? "prefab" : TypeName(type);

@@ -39,6 +39,9 @@ class Resources {
 
   /// Whether there is one that could not be read; the log has told why.
   static bool IsBroken(std::string_view name, const std::type_info& type);
+  /// The same of any that lies where files of that class do. What it would have named seems to be
+  /// missing wherever it is asked for: no fault of those who ask.
+  static bool IsAnyBroken(const std::type_info& type);
 
   /// Why Load gives none, with the name that may be meant.
   static std::string WhyNone(std::string_view name, const std::type_info& type);

@@ -34,7 +34,8 @@ Static<Ref<Palette>> inUse;  ///< looked up once: each colour of each mesh asks 
 bool FindNamedIn(const std::string& keyName, std::string_view name, Color& color) {
   if (!*inUse) *inUse = Resources::Load<Palette>("Palette");
   const Palette* palette = inUse->Get();
-  if (!palette) return false;
+  if (!palette)
+    return Resources::IsBroken("Palette", typeid(Palette));  // else all would be told of
   const auto key = palette->keys.find(keyName);
   for (const auto* colors : {key != palette->keys.end() ? &key->second : nullptr, &palette->colors})
     if (colors)

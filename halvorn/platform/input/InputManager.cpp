@@ -28,7 +28,8 @@ DESCRIBE(InputManager, FIELDS(logMissingActions, verticalDeadZone, horizontalDea
                               keyboardGlyphs, joystickGlyphs))
 
 static std::string WhyNoAction(const std::string& name) {
-  const bool isKnown = !InputManager::Instance() || InputKit::FindAction(name);
+  const bool isKnown = !InputManager::Instance() || InputKit::Actions().empty() ||  // unreadable
+                       InputKit::FindAction(name);
   return isKnown ? std::string() : InputKit::WhyNone(name);
 }
 AT_START(NamesIn({"Action", "actionName", "ActionName"}, &WhyNoAction));

@@ -631,7 +631,10 @@ void CheckWhoIsMet(const ItemRoster& roster) {
 void CheckContent() {
   const auto prefab = Resources::Load<GameObject>("levels/roster");
   const auto roster = prefab ? prefab->GetComponent<ItemRoster>() : nullptr;
-  if (!roster) return;
+  Resources::LoadAll<ItemRegistry>();  // opens all there is to check
+  if (!roster || Resources::IsAnyBroken(typeid(ItemRegistry)) ||
+      Resources::IsAnyBroken(typeid(GameObject)))
+    return;  // else all that names those would be told of, too
   Names names;
   for (const Ref<ModuleIdentity>& machine : roster->AllMachines()) {
     if (!machine->actorBody) continue;  // the roster tells of those

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/World.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Color.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/picture/PostProcess.h"
@@ -377,6 +378,20 @@ TEST_F(Content, BrokenFilesAreToldOnce) {
   Write("post.mesh", R"({ "parts": [{ "color": "signall" }] })");
   EXPECT_TRUE(Resources::Load<Mesh>("post"));
   EXPECT_TRUE(log.Contains("assets/post.mesh: line 1: No colour named \"signall\" in the palette"));
+}
+
+/// One comma too few in a list of names isn't the fault of all who use them.
+TEST_F(Content, WhoNamesWhatABrokenFileHasIsNotToldOf) {
+  LogCapture log;
+  Write("settings/Palette.asset", R"({ "type": "Palette" "colors": { "light": "#FFFFFF" } })");
+  Write("settings/Layers.asset", R"({ "type": "LayerNames" "layers": { "Solid": 9 } })");
+  Write("shared/bells.bank", R"({ "events" { "Bell_Rings": [] } })");
+  Write("post.mesh", R"({ "parts": [{ "color": "light" }] })");
+  Write("gate.prefab", R"({ "layer": "Solid", "components": {
+    "Light": { "color": "light" }, "MeshCollider": { "mesh": "post" } } })");
+  EXPECT_TRUE(Resources::Load<GameObject>("gate"));
+  EXPECT_EQ(SoundEngine::WhyNone("Bell_Rings"), "");
+  EXPECT_EQ(log.Lines().size(), 3u);
 }
 
 TEST_F(Content, FaultsThatShowLaterAreToldWithTheirPlaceToo) {

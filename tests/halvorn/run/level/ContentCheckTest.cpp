@@ -23,6 +23,7 @@
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
 #include "halvorn/world/items/WorldItem.h"
+#include "tests/engine/Content.h"
 
 namespace halvorn {
 
@@ -153,6 +154,17 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   };
   for (const char* words : told) EXPECT_TRUE(log.Contains(words)) << words;
   EXPECT_EQ(log.Lines().size(), std::size(told));
+}
+
+class BrokenList : public Content {};
+
+TEST_F(BrokenList, IsToldOfAloneAndNotWhatItNames) {
+  Write("levels/roster.prefab", R"({ "components": { "ItemRoster": {} } })");
+  Write("settings/ItemRegistry.asset", R"({ "type": "ItemRegistry" "weapons": ["weapons/wren"] })");
+  Write("weapons/wren.asset", R"({ "type": "WeaponItem", "descriptionFallback": "Loud." })");
+  LogCapture log;
+  CheckContent();
+  EXPECT_EQ(log.Lines().size(), 1u);
 }
 
 /// Or nobody could go on.
