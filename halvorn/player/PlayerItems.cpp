@@ -14,9 +14,11 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/player/items/PlayerModifierAsset.h"
+#include "halvorn/run/FindKind.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/objectives/RunModifierDispatcher.h"
 
 namespace halvorn {
 
@@ -246,7 +248,9 @@ void PlayerCharacter::ApplyLevelStartEffects() {
     const auto gadget = holder.HeldGadget();
     if (!gadget) continue;
     if (gadget->levelStartHealing != 0) damageHandler->Heal(gadget->levelStartHealing);
-    if (gadget->levelStartKey && LevelManager::Instance()->CountSeals() > 0) ++flaggedItemCount;
+    if (!gadget->levelStartKey || LevelManager::Instance()->CountSeals() == 0) continue;
+    ++flaggedItemCount;
+    RunModifierDispatcher::ForwardCounter(FindKind::Key);  // as good as one that he finds
   }
   if (damageHandler->health > before)
     HudManager::ShowLocalizedNotice(damageHandler->health - before);

@@ -227,15 +227,29 @@ struct Objective : Arena {
     world.Run(1);
     Walk(2);
   }
-  void OpenSeal() {
+  Ref<GameObject> Seal() {
     const auto door = world.Spawn("modules/exit", {0, 3.8f, -30});
-    Use(world.Spawn("props/key", {0, 0, -10}));
     door->GetComponent<InteractableDevice>()->ShowSpent();
+    return door;
+  }
+  void Unlock(Ref<GameObject> door) {
     player->motor->SetPosition({0, 0.1f, -34});
     Aim(door->transform->Position());
     Hold("Interact", 3);
   }
+  void OpenSeal() {
+    const auto door = Seal();
+    Use(world.Spawn("props/key", {0, 0, -10}));
+    Unlock(door);
+  }
   void OpenSeals() { OpenSeal(), OpenSeal(); }
+  void OpenSealsWithAMagpie() {
+    player->AcquireItem(Resources::Load<ContentDefinition>("gadgets/magpie"));
+    const auto door = Seal();
+    PlayerCharacter::LevelStarted.Raise();
+    Unlock(door);
+    OpenSeal();
+  }
   void PutAwayFinch() { player->GetEquipSlot(0)->Equip(nullptr); }
 
   const Ref<WeaponItem> finch = Resources::Load<WeaponItem>("weapons/finch");
@@ -298,6 +312,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"empty-halls", PLAY(BeatABallAndShootAll), true},
       {"opener", PLAY(OpenSeals), true},
       {"opener", PLAY(OpenSeal), false},
+      {"opener", PLAY(OpenSealsWithAMagpie), true},
       {"few-keys", PLAY(OpenSeal), true},
       {"few-keys", PLAY(OpenSeals), false},
       {"cleared", PLAY(ShootBells), true},
