@@ -8,6 +8,7 @@
 #include "engine/base/Log.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
+#include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Suggestion.h"
 #include "engine/scene/Transform.h"
@@ -39,7 +40,8 @@ void LevelPreview::OpenRoom(const std::string& name) {
   const std::string wanted = ToLower(name);
   const auto rooms = Room::Prefabs();
   const auto found = std::ranges::find_if(rooms, [&](const Ref<Room>& room) {
-    return ToLower(room->Name()).find(wanted) != std::string::npos;
+    return ToLower(room->Name()).find(wanted) != std::string::npos ||
+           Resources::NameOf(*room).ends_with("/" + wanted);  // a copy that still has another name
   });
   if (found == rooms.end())
     return Log::Error(Text("There is no room ", name, Suggestion(name, rooms)));

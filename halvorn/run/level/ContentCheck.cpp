@@ -385,9 +385,16 @@ void CheckKit(ContentCatalog& kit, const Names& deeds) {
 void CheckObjective(RunModifierDefinition& objective, const Names& machinesAndThings) {
   ExpectText(objective, "titleText", objective.titleText);
   ExpectNoNegatives(objective);
+  const auto expectShare = [&](float share, float most) {
+    if (share > most)
+      Resources::TellFault(
+          objective, "countFraction",
+          Text("It asks for more than there are: countFraction goes up to ", most));
+  };
   if (const auto* kind = dynamic_cast<const ActorTypeDefinition*>(&objective)) {
     for (const NamedRewardFactor& each : kind->nameFactors)
       ExpectKnown(objective, each.name, "machine called", machinesAndThings);
+    expectShare(kind->countFraction, 2);  // of half of them
     if (kind->counted && kind->mode == ActorTypeDefinition::Spare && !kind->weapon)
       Resources::TellFault(objective, "counted",
                            "Some are enough only with the mode Eliminate: he is to spare all");
@@ -401,9 +408,11 @@ void CheckObjective(RunModifierDefinition& objective, const Names& machinesAndTh
     if (!kind->completeOnTotal && !kind->failOverTotal)
       Resources::TellFault(objective, "type",
                            "No damage counts for it without completeOnTotal or failOverTotal");
-  if (const auto* kind = dynamic_cast<const ContentEntryDefinition*>(&objective))
+  if (const auto* kind = dynamic_cast<const ContentEntryDefinition*>(&objective)) {
+    expectShare(kind->countFraction, 1);
     if (kind->comboMode && kind->comboWindow <= 0)
       Resources::TellFault(objective, "comboMode", "Nobody can meet it without a comboWindow");
+  }
 }
 
 /// All of its events would be silent.
@@ -594,10 +603,17 @@ void CheckGuards() {
 
 /// But what all begin as, which has no shape.
 void CheckWhoIsLeftOut(const Names& machines) {
+  NamedThings taken;
   for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>("enemies")) {
     const auto machine = prefab->GetComponent<ModuleIdentity>();
-    if (machine && machine->actorBody && !std::ranges::count(machines, machine->BodyEntry()) &&
-        prefab->GetComponentInChildren<Collider>(true))
+    if (!machine || !machine->actorBody || !prefab->GetComponentInChildren<Collider>(true))
+      continue;
+    const std::string& key = machine->BodyEntry();
+    const std::string name = Resources::NameOf(*prefab);
+    if (const auto [other, isNew] = taken.try_emplace(key, name); !isNew)
+      Log::Error(Text(name, " has the nameKey of ", other->second, " and is taken for it"),
+                 prefab.Get());
+    if (!std::ranges::count(machines, key))
       Log::Error(Text(machine->Name(), " is never met: it isn't in levels/roster.prefab"),
                  prefab.Get());
   }

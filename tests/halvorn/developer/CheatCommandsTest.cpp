@@ -207,6 +207,7 @@ TEST(LevelPreview, OpensASingleRoom) {
   world.Run(1);
   EXPECT_TRUE(LevelManager::CanAct()) << "the next one may be tried";
   EXPECT_TRUE(LevelAlertManager::AlarmVisualsEnabled());
+  Resources::Load<GameObject>("modules/dome/dome")->SetName("Hall");  // as a copy of another is
   RunCommand("OpenRoom dome");
   world.Run(2);
   EXPECT_FALSE(PlayerCharacter::Instance()->equipSlots.at(0)->IsHoldingNothing());

@@ -153,11 +153,12 @@ void ExpectNoWayOverTheWalls(Vector3 extent) {
 std::vector<Vector3> ExpectWaysIn(Room& room) {
   std::vector<Vector3> thresholds;
   for (const ConnectionPoint& point : room.ConnectionPoints()) {
-    SCOPED_TRACE(Text("way ", point.cell.ToString()));
-    EXPECT_FALSE(Physics::CheckSphere(point.localPosition + Vector3::Down, 2.5f, kSolidLayers));
+    SCOPED_TRACE(Text("the way of side, row and column ", point.cell.ToString()));
+    EXPECT_FALSE(Physics::CheckSphere(point.localPosition + Vector3::Down, 2.5f, kSolidLayers))
+        << "the wall has no hole there, or something stands in it";
     Vector3 inside = point.localPosition + point.localRotation * Vector3::Back * 3;
-    EXPECT_TRUE(FindFloor(inside, 5));
-    EXPECT_NEAR(inside.y, point.localPosition.y - 4, 0.2f);
+    EXPECT_TRUE(FindFloor(inside, 5)) << "no floor behind it";
+    EXPECT_NEAR(inside.y, point.localPosition.y - 4, 0.2f) << "a step behind it";
     thresholds.push_back(inside);
     Vector3 arrival = point.localPosition + point.localRotation * Vector3::Back * 7;
     EXPECT_TRUE(FindFloor(arrival, 5) && HasRoomToStand(arrival))

@@ -3,6 +3,7 @@
 #include "engine/World.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/level/rooms/Room.h"
@@ -72,6 +73,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       ->bankNames.pop_back();
   Resources::Load<DamageTotalDefinition>("objectives/unhurt")->failOverTotal = false;
   Resources::Load<ContentEntryDefinition>("objectives/two-at-once")->comboWindow = 0;
+  Resources::Load<ContentEntryDefinition>("objectives/keeper")->countFraction = 75;
   Resources::Load<ActorTypeDefinition>("objectives/truce")->nameFactors[0].name = "Bur";
   Resources::Load<ActorTypeDefinition>("objectives/truce")->counted = true;
   ItemRegistry::Instance()->modifierDefinitions.pop_back();
@@ -88,6 +90,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       ->GetComponent<WorldItem>()
       ->hostModules.clear();
   ItemRegistry::Instance()->weapons.pop_back();
+  Resources::Load<GameObject>("enemies/dart/wisp")->GetComponent<StunnableBody>()->nameKey = "Dart";
   Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
   Resources::Load<FloorDefinition>("levels/floor-3")->countC = 1;
   std::erase_if(Resources::Load<FloorDefinition>("levels/later")->actorListB,
@@ -147,6 +150,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "weapons/lark.asset: line 3: Runs don't know it",
       "width is below 0",
       "Tripwire is never met",
+      "enemies/dart/wisp has the nameKey of enemies/dart/dart",
+      "keeper.asset: line 5: It asks for more than there are",
       "floor-3.asset: line 9: Nobody of its actorListC is ever met",
       "hurtFactor is below 0",
       "no machine or thing called \"Walkr\"; did you mean \"Walker\"?",
