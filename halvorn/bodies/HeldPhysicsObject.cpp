@@ -137,17 +137,16 @@ void HeldPhysicsObject::Put(Vector3 place) {
 
 /// Before the eye of the player, or before the muzzle of anybody else.
 const Transform& HeldPhysicsObject::Hand() const {
-  const auto player = PlayerCharacter::Instance();
-  const bool isPlayers = player && player->cameraRig && player->body == holder_->ownerBody;
-  return isPlayers ? *player->cameraRig->transform : *holder_->firePoint;
+  const auto player = holder_->HoldingPlayer();
+  return player && player->cameraRig ? *player->cameraRig->transform : *holder_->firePoint;
 }
 
 float HeldPhysicsObject::HandSide() const { return holder_->IsInLeftHand() ? -1 : 1; }
 
 /// Metres that it is held higher, as an earlier hand on this side holds something, too.
 float HeldPhysicsObject::OverOthers() const {
-  const auto player = PlayerCharacter::Instance();
-  if (!player || player->body != holder_->ownerBody) return 0;
+  const auto player = holder_->HoldingPlayer();
+  if (!player) return 0;
   for (const Ref<WeaponController>& hand : player->equipSlots) {
     if (hand == holder_) break;
     if (hand->heldObject && hand->IsInLeftHand() == holder_->IsInLeftHand())
@@ -217,8 +216,8 @@ Vector3 HeldPhysicsObject::HoldPlace() {
 /// Not outside, nor while he hangs from an edge or is held: then it would hang there without a
 /// hand.
 bool HeldPhysicsObject::IsHandSeen() const {
-  const auto player = PlayerCharacter::Instance();
-  return !player || player->body != holder_->ownerBody || player->HasFreeHands();
+  const auto player = holder_->HoldingPlayer();
+  return !player || player->HasFreeHands();
 }
 
 Vector3 HeldPhysicsObject::BelowView() const {
@@ -347,9 +346,9 @@ void HeldPhysicsObject::Throw(float speed) {
 /// Not when he is gone or dead, or holds another weapon. Nor when the level is over: then he throws
 /// nothing any more, and it would come along into the lift.
 bool HeldPhysicsObject::IsHolderAble() const {
-  const auto player = PlayerCharacter::Instance();
+  const auto player = holder_ ? holder_->HoldingPlayer() : nullptr;
   return holder_ && holder_->HeldWeapon() == weapon_ && !LevelManager::IsLevelOver() &&
-         !(player && player->body == holder_->ownerBody && player->IsDead());
+         !(player && player->IsDead());
 }
 
 void HeldPhysicsObject::FixedUpdate() {

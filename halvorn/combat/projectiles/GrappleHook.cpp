@@ -150,8 +150,8 @@ void GrappleHook::FixedUpdate() {
 }
 
 void GrappleHook::Pull(Vector3 way) const {
-  const auto player = PlayerCharacter::Instance();
-  if (!player || player->body != controller_->ownerBody || Time::timeScale == 0) return;
+  const auto player = controller_->HoldingPlayer();
+  if (!player || Time::timeScale == 0) return;
   SetFallFloor(-std::fabs(fallFloor));  // in each step, as another hook may just have let go
   PullPlayer(*player, way, pullStrength, overEdge_ != Vector3::Zero);
 }

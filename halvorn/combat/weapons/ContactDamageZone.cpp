@@ -111,8 +111,8 @@ void ContactDamageZone::Throw(Collider& other, const WeaponItem& weapon) const {
 
 /// He stands before what he has hit, or springs back from what hangs free.
 void ContactDamageZone::StopPlayer(bool bounces) const {
-  const auto player = PlayerCharacter::Instance();
-  if (!player || player->body != owner->ownerBody) return;
+  const auto player = owner->HoldingPlayer();
+  if (!player) return;
   PlayerAbilityHub& hub = *player->hub;
   if (!bounces) {
     hub.MotorThrottle.Set({});

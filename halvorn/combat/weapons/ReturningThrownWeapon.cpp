@@ -172,10 +172,9 @@ void ReturningThrownWeapon::Hold(bool slows) {
 
 /// Pulls the player, in the steps in which he moves.
 void ReturningThrownWeapon::FixedUpdate() {
-  const auto player = PlayerCharacter::Instance();
-  if (state_ != State::Stuck || Time::timeScale == 0 || !owner || !owner->HeldWeapon() || !player ||
-      player->body != owner->ownerBody)
-    return;
+  if (state_ != State::Stuck || Time::timeScale == 0 || !owner || !owner->HeldWeapon()) return;
+  const auto player = owner->HoldingPlayer();
+  if (!player) return;
   Hold(true);  // in each step: what pulled him with his other hand may just have let go
   const WeaponItem& weapon = *owner->HeldWeapon();
   const Vector3 way = ToHold();

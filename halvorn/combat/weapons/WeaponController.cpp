@@ -44,6 +44,11 @@ Ref<StatModifierDefinition> WeaponController::HeldGadget() const {
 Ref<PlayerModifierAsset> WeaponController::HeldTool() const {
   return As<PlayerModifierAsset>(heldItem);
 }
+Ref<PlayerCharacter> WeaponController::HoldingPlayer() const {
+  const auto player = PlayerCharacter::Instance();
+  return player && player->body == ownerBody ? player : nullptr;
+}
+
 bool WeaponController::IsHoldingNothing() const { return IsNothing(heldItem); }
 bool WeaponController::IsFree() const {
   return IsHoldingNothing() || (heldItem->IsConsumable() && ammo <= 0);

@@ -21,6 +21,7 @@ class FirstPersonWeaponShooter;
 class HeldPhysicsObject;
 class InterfaceTargetBinding;
 class ItemViewModel;
+class PlayerCharacter;
 class PlayerModifierAsset;
 class Projectile;
 class ReturningThrownWeapon;
@@ -86,6 +87,7 @@ class WeaponController : public Behaviour {
   bool IsInLeftHand() const {
     return kind == WeaponSlotKind::Weapon2 || kind == WeaponSlotKind::Weapon3;
   }
+  Ref<PlayerCharacter> HoldingPlayer() const;  ///< none where a machine holds it
 
   /// Takes any item in place of the last one; none leaves the hand or the slot empty. -1 is the
   /// ammunition that the item comes with.
