@@ -180,6 +180,9 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void ListContents();
   void PrepareRooms();
   void EndAlert();
+  void ListPassages(const Ref<Room>& here);
+  void RestoreWhatDoorsHide() const;
+  bool IsNextDoor(const Ref<Room>& room) const;
   Routine PayOutSoon();
   void PayOut();
 

@@ -32,6 +32,28 @@ static bool IsOpen(const Room& room) {
                      [](const auto& door) { return door && !door->IsUsable(); });
 }
 
+void LevelManager::ListPassages(const Ref<Room>& here) {
+  passageDevices.clear();
+  if (!here) return;
+  for (const Doorway& doorway : Alive(here->doorways))
+    if (doorway.door && doorway.door->deviceType == InteractableDevice::Type::Passage)
+      passageDevices.push_back(doorway.door);
+}
+
+void LevelManager::RestoreWhatDoorsHide() const {
+  for (const Doorway& doorway : Alive(levelDoorways))
+    if (doorway.door && doorway.door->restoreLinkedOnActivate) doorway.door->RestoreHiddenObject();
+}
+
+/// He is near a way into it, or sees through one.
+bool LevelManager::IsNextDoor(const Ref<Room>& room) const {
+  const auto player = PlayerCharacter::Instance();
+  return std::ranges::any_of(typeZeroDevices, [&](const Ref<InteractableDevice>& way) {
+    return player->IsTracked(way) && std::ranges::count(way->rooms, room) &&
+           (way->IsSeenThrough() || std::ranges::count(passageDevices, way));
+  });
+}
+
 void LevelManager::UpdateRoomActivation() {
   if (!IsFilled()) return;
   refreshActivation = false;
@@ -43,30 +65,15 @@ void LevelManager::UpdateRoomActivation() {
 
   const Ref<Room> here = player->GetCurrentRoom();
   if (here && here->dormant) here->Activate();
-  passageDevices.clear();
-  if (here)
-    for (const Doorway& doorway : Alive(here->doorways))
-      if (doorway.door && doorway.door->deviceType == InteractableDevice::Type::Passage)
-        passageDevices.push_back(doorway.door);
-  if (!currentArea)
-    for (const Doorway& doorway : Alive(levelDoorways))
-      if (doorway.door && doorway.door->restoreLinkedOnActivate)
-        doorway.door->RestoreHiddenObject();
-
-  // He is near a way into it, or sees through one.
-  const auto isNextDoor = [&](Room& room) {
-    return std::ranges::any_of(typeZeroDevices, [&](const Ref<InteractableDevice>& way) {
-      return player->IsTracked(way) && std::ranges::count(way->rooms, Ref<Room>(&room)) &&
-             (way->IsSeenThrough() || std::ranges::count(passageDevices, way));
-    });
-  };
+  ListPassages(here);
+  if (!currentArea) RestoreWhatDoorsHide();
   const bool seesOutside = !here || IsOpen(*here);
   for (Room& room : Alive(levelRooms)) {
     if (seesOutside)
       room.ShowExteriorObjects();
     else
       room.HideExteriorObjects();
-    if (IsOpen(room) || isNextDoor(room) || CheatCommands::roomCullingDisabled)
+    if (IsOpen(room) || IsNextDoor(&room) || CheatCommands::roomCullingDisabled)
       room.Activate();
     else if (!currentArea || (sleepOtherRooms && currentArea != Ref<RoomArea>(&room)))
       room.Deactivate();
