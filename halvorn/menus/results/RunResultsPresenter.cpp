@@ -190,11 +190,13 @@ void RunResultsPresenter::WriteList(std::vector<ContentEntry> entries) {
   if (!finds.empty()) finds = Format(Localizer::Translate("Finds: {0}"), finds);
   contentName->text = finds;
   if (!great.empty()) {
-    great = Format(Localizer::Translate("Great machine: {0}"), great);
-    contentName->text = Text(great, "\n", finds);
+    const std::string titled = Format(Localizer::Translate("Great machine: {0}"), great);
     // Deep floors have so much that it would run into what is asked for.
-    if (contentName->PreferredSize().y > RectTransform::Of(*contentName)->Height())
-      contentName->text = Text(great, ". ", finds);
+    for (const std::string& text :
+         {Text(titled, "\n", finds), Text(titled, ". ", finds), Text(great, ". ", finds)}) {
+      contentName->text = text;
+      if (contentName->PreferredSize().y <= RectTransform::Of(*contentName)->Height()) break;
+    }
   }
   ShowIcons(contentIcons_, contentIconTemplate, icons);
   if (const auto row = contentIconTemplate->GetComponentInParent<HorizontalLayoutGroup>())

@@ -125,6 +125,20 @@ TEST_P(TextRoom, IsThereForWhatLevelsOfferAndPay) {
     }
 }
 
+TEST_P(TextRoom, IsThereForAllThatTheLastFloorCanHold) {
+  const auto board = RunResultsPresenter::Instance();
+  board->MovePlayerToStandPoint();
+  const Ref<RewardDefinition> place = ContentRollSettings::Instance()->lastContent;
+  ContentRoller choice(7, 24, RunMapManager::Instance()->MakeFloorDefinition(24, true), place);
+  for (const ContentEntry& great : place->leadPool) {
+    choice.entries = {great, place->mainEntry};
+    for (const auto& more : {place->requiredEntries, place->optionalEntries})
+      choice.entries.insert(choice.entries.end(), more.begin(), more.end());
+    board->BuildStatLines(&choice);
+    Expect(*board);
+  }
+}
+
 TEST_P(TextRoom, IsThereBelowTheKeysOfTheBoard) {
   Screen::SetResolution(1280, 720, FullScreenMode::Windowed);
   SaveManager::Instance()->options.interfaceScale = 1.5f;
