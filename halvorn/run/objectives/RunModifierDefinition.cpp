@@ -48,11 +48,8 @@ static int ShareOf(int all, float share) {
   return std::max(static_cast<int>(std::ceil(static_cast<float>(all) * share)), 1);
 }
 
-/// Nobody calls great machines finds, though levels keep them among these.
 static int FindsLeft(const WorldItem* besides = nullptr) {
-  return std::ranges::count_if(LevelManager::Instance()->worldItems, [&](const auto& item) {
-    return item && item.Get() != besides && !item->IsGreatMachine();
-  });
+  return LevelManager::Instance()->CountFinds(besides);
 }
 
 /// Machines hit one another, and what stands before him. Nobody blames him for that.
