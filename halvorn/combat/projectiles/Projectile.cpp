@@ -556,7 +556,7 @@ void Projectile::Fly(float seconds) {
         place += direction * kDeeper;
         break;
       case After::Bounces:
-        way = flight_.velocity;
+        way = flight_.lastVelocity = flight_.velocity;
         place += hit.normal * kAbove;  // or it would touch a body once more, and hurt it
         break;
       case After::Stops:

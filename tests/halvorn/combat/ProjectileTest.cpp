@@ -212,6 +212,17 @@ TEST_F(Shot, BouncesOffWallsAsOftenAsItMay) {
   }
 }
 
+/// It meets the wall and the floor in one frame.
+TEST_F(Shot, ComesBackOutOfACorner) {
+  Box({0, 5, 20}, {20, 10, 1});
+  weapon->bounces = true;
+  weapon->maxBounces = 2;
+  const auto shot = Launch({0, 3, 16.6f}, {0, -1, 1});
+  world.Run(0.4f);
+  EXPECT_TRUE(Flies(shot));
+  EXPECT_LT(Vector3::Angle(shot->Velocity(), {0, 1, -1}), 1);
+}
+
 /// Also a living thing that it touches as it turns.
 TEST_F(Shot, HurtsNobodyWhoThrowsItBack) {
   const auto shield = Target({0, 2, 10}, 10, Layer::Actor);
