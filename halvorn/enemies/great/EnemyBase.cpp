@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/animation/InverseKinematics.h"
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -194,6 +195,8 @@ void EnemyBase::Die() {
   SharedHelpers::LogWithPrefix(Text(Name(), " is beaten"));
   if (!deathSound.empty()) SoundEventManager::PostEvent(deathSound);
   if (currentPart_) currentPart_->End();
+  for (const auto& part : GetComponentsInChildren<Transform>(true))
+    SoundEngine::StopWarnings(part->gameObject);  // what they tell of doesn't come
   HideIndicators(true);
   if (const auto eyes = GetComponent<TargetTracker>())
     eyes->StopCounting();  // though it still falls

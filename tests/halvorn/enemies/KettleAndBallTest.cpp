@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <set>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/Graphic.h"
@@ -23,6 +24,7 @@
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "tests/halvorn/enemies/GreatFight.h"
@@ -185,6 +187,20 @@ TEST_F(Kettle, FallsOntoItsLegsIfItIsBeatenInTheAir) {
   Fight(2);
   EXPECT_NEAR(height(), ground, 0.3f);
   EXPECT_NEAR(machine->legs[0]->LocalPosition().y, 0, 0.3f);
+}
+
+/// It whistled as if it still leapt at him.
+TEST_F(Kettle, IsNotHeardToComeDownOnceItIsBeaten) {
+  world.Create<SoundEventManager>();
+  SoundEngine::LoadBank("great/great");
+  Begin("Gasp");
+  Fight(3);
+  Begin("Lunge");
+  Fight(2.3f);
+  machine->Die();
+  Fight(0.3f);
+  EXPECT_TRUE(SoundEngine::IsPlaying("Kettle_Dies"));
+  EXPECT_FALSE(SoundEngine::IsPlaying("Kettle_Charges"));
 }
 
 /// Each opening tells it what players can do, and only so much can be done to it before it boils.
@@ -643,6 +659,21 @@ TEST_F(Ball, BrakesBeforeItComesDown) {
   }
   EXPECT_LT(speed, 0.1f);
   EXPECT_LT(hardest, 1);
+}
+
+/// Its attack has a voice of its own.
+TEST_F(Ball, IsNotHeardToChargeOnceItIsBeaten) {
+  world.Create<SoundEventManager>();
+  SoundEngine::LoadBank("great/great");
+  machine->Announce();
+  Fight(5);
+  Begin("Roll");
+  const auto charges = [] { return SoundEngine::IsPlaying("Ball_Charges"); };
+  for (int frame = 0; frame < 300 && !charges(); ++frame) Fight(0.02f);
+  ASSERT_TRUE(charges());
+  machine->Die();
+  Fight(0.3f);
+  EXPECT_FALSE(charges());
 }
 
 /// At full speed it stood still within a step, though nothing was in its way.
