@@ -269,10 +269,6 @@ static void Arm(const PlayerCharacter& player, const std::vector<Ref<WeaponItem>
       slot->Equip(hand < static_cast<int>(weapons.size()) ? weapons[hand] : nullptr);
 }
 
-static void Append(const std::vector<Onlooker::Leap>& more, std::vector<Onlooker::Leap>& leaps) {
-  leaps.insert(leaps.end(), more.begin(), more.end());
-}
-
 static void TakeController(const TripPlan& plan, Wanderer& wanderer) {
   if (plan.controller) wanderer.Take(InputKit::Connect(ControllerKind::Joystick, "Controller"));
 }
@@ -298,6 +294,50 @@ void HealIfDeathless(const TripPlan& plan) {
     player->damageHandler->health = player->damageHandler->maxHealth;
 }
 
+/// He who plays, and all who watch whatever he plays.
+class Company {
+ public:
+  explicit Company(const TripPlan& plan) : wanderer(plan.seed, plan.clumsy), plan_(plan) {
+    onlooker_.tells = plan.tells;
+    TakeController(plan, wanderer);
+    if (plan.flashes) flashes_.emplace();
+    if (!plan.sound.empty()) recording_.emplace(plan.sound, plan.seed);
+  }
+
+  void Step(World& world);  ///< by a frame
+  std::vector<Onlooker::Leap> Leaps() const;
+
+  Wanderer wanderer;
+
+ private:
+  const TripPlan& plan_;
+  Onlooker onlooker_;
+  FrameTimes times_{plan_};
+  Album album_{plan_};
+  std::optional<Flashes> flashes_;
+  std::optional<Recording> recording_;
+};
+
+void Company::Step(World& world) {
+  wanderer.Act();
+  album_.BeforeFrame();
+  HealIfDeathless(plan_);
+  const float time = times_.Next();
+  world.Step(time);
+  onlooker_.Watch();
+  if (flashes_) flashes_->Watch();
+  if (recording_) recording_->Listen(time);
+  album_.AfterFrame();
+}
+
+std::vector<Onlooker::Leap> Company::Leaps() const {
+  auto leaps = onlooker_.Leaps();
+  if (!flashes_) return leaps;
+  const auto more = flashes_->Leaps();
+  leaps.insert(leaps.end(), more.begin(), more.end());
+  return leaps;
+}
+
 /// Until either of them has fallen.
 TripReport Duel(const TripPlan& plan) {
   TripReport report;
@@ -321,62 +361,41 @@ TripReport Duel(const TripPlan& plan) {
   const float begin = Time::time;
   const auto health = player->GetComponent<HealthComponent>();
   Parts parts(*health);
-  Album album(plan);
-  std::optional<Flashes> flashes;
-  if (plan.flashes) flashes.emplace();
-  std::optional<Recording> recording;
-  if (!plan.sound.empty()) recording.emplace(plan.sound, plan.seed);
-  Wanderer wanderer(plan.seed, plan.clumsy);
-  TakeController(plan, wanderer);
-  Onlooker onlooker;
-  onlooker.tells = plan.tells;
-  FrameTimes times(plan);
+  Company company(plan);
   const auto level = LevelManager::Instance();
   const auto goesOn = [&] {
     return player && !player->IsDead() && !level->levelCleared && Time::time - begin < plan.longest;
   };
   while (goesOn()) {
-    wanderer.Act();
-    album.BeforeFrame();
-    HealIfDeathless(plan);
-    const float time = times.Next();
-    world.Step(time);
-    onlooker.Watch();
-    if (flashes) flashes->Watch();
-    if (recording) recording->Listen(time);
-    album.AfterFrame();
+    company.Step(world);
     const auto& enemies = EnemyBase::LiveEnemies();
     const auto enemy = enemies.empty() ? nullptr : enemies.front();
     parts.Watch(enemy.Get(), *health);
     if (plan.tells && Time::frameCount % 300 == 0)
       std::printf("%4.0f s  %s %.0f, he %.1f  %s\n", Time::time - begin, parts.Now().c_str(),
-                  enemy ? enemy->CurrentHealth() : 0, health->health, wanderer.Describe().c_str());
+                  enemy ? enemy->CurrentHealth() : 0, health->health,
+                  company.wanderer.Describe().c_str());
   }
   report.won = level->levelCleared;
   report.lost = !report.won;
   report.seconds = Time::time - begin;
-  report.leaps = onlooker.Leaps();
-  if (flashes) Append(flashes->Leaps(), report.leaps);
+  report.leaps = company.Leaps();
   std::string text =
       Text(report.won ? "won" : "lost", " in ", Mathf::RoundToInt(report.seconds), " s, ");
   const auto& enemies = EnemyBase::LiveEnemies();
   if (!report.won && !enemies.empty())
     text += Text(Mathf::RoundToInt(enemies.front()->HealthFraction() * 100), " % left; ");
   text += parts.Describe();
-  std::printf("duel seed %d %s aims %.1f aside\n", plan.seed, text.c_str(), wanderer.Clumsiness());
+  std::printf("duel seed %d %s aims %.1f aside\n", plan.seed, text.c_str(),
+              company.wanderer.Clumsiness());
   Frame::Quit();
   return report;
 }
 
-/// A run that somebody plays, and all who watch him.
+/// A run that somebody plays.
 class Journey {
  public:
-  explicit Journey(const TripPlan& plan) : plan_(plan) {
-    onlooker_.tells = scorer_.tells = plan.tells;
-    TakeController(plan, wanderer_);
-    if (plan.flashes) flashes_.emplace();
-    if (!plan.sound.empty()) recording_.emplace(plan.sound, plan.seed);
-  }
+  explicit Journey(const TripPlan& plan) : plan_(plan) { scorer_.tells = plan.tells; }
 
   bool GoesOn() const { return wanderer_.trouble.empty() && !IsDone(); }
   void Step(World& world);
@@ -391,15 +410,11 @@ class Journey {
 
   const TripPlan& plan_;
   TripReport report_;
-  Wanderer wanderer_{plan_.seed, plan_.clumsy};
+  Company company_{plan_};
+  Wanderer& wanderer_ = company_.wanderer;
   Referee referee_;
-  Onlooker onlooker_;
-  FrameTimes times_{plan_};
   Scorer scorer_;
   Career career_{plan_.seed};
-  Album album_{plan_};
-  std::optional<Flashes> flashes_;
-  std::optional<Recording> recording_;
 
   float nextTrace_ = 0, levelBegin_ = 0;  ///< real time
   int levels_ = 0;                        ///< that were over in the last frame
@@ -415,22 +430,14 @@ bool Journey::IsDone() const {
 }
 
 void Journey::Step(World& world) {
-  wanderer_.Act();
-  album_.BeforeFrame();
-  HealIfDeathless(plan_);
-  const float time = times_.Next();
-  world.Step(time);
+  company_.Step(world);
   Watch();
-  if (flashes_) flashes_->Watch();
-  if (recording_) recording_->Listen(time);
-  album_.AfterFrame();
   KeepTrace();
   NoteMilestones();
 }
 
 void Journey::Watch() {
   referee_.Watch();
-  onlooker_.Watch();
   scorer_.purpose = wanderer_.Purpose();
   scorer_.prey = wanderer_.Prey();
   scorer_.Look();
@@ -471,8 +478,7 @@ TripReport Journey::Report() {
   report_.swapped = wanderer_.GetShopper().swapped;
   if (!wanderer_.trouble.empty()) report_.stuck = wanderer_.trouble + DescribeLevel();
   report_.faults = referee_.Faults();
-  report_.leaps = onlooker_.Leaps();
-  if (flashes_) Append(flashes_->Leaps(), report_.leaps);
+  report_.leaps = company_.Leaps();
   report_.tally = scorer_.tally;
   report_.clumsiness = wanderer_.Clumsiness();
   report_.career = career_.tally;
