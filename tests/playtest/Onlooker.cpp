@@ -264,22 +264,8 @@ void Onlooker::WatchMarks(const Transform& transform, float strength, const Rect
   for (const Transform* child : transform.Children()) WatchMarks(*child, strength, seen);
 }
 
-void Onlooker::WatchMark(const Graphic& graphic, float strength, const Rect& mask) {
-  constexpr float kWay = 100, kPixels = 20;  // pixels; for a degree that the view turns
-  constexpr float kThere = 40, kThin = 6;    // pixels
-  constexpr float kSeen = 0.4f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
-  constexpr float kBlink = 0.15f;                                            // seconds
-  constexpr float kFaint = 0.15f;
-  constexpr float kFading = 1;  // of its strength in a second; far ones are fainter
-  const auto rectangle = RectTransform::Of(graphic);
-  if (!rectangle) return;
-  const auto corners = rectangle->WorldCorners();
-  const Vector3 &low = corners[0], &high = corners[2];
-  if (low.x >= high.x || low.y >= high.y) return;  // nothing of it is seen
-  if (strength > kAll && low.x < 1 && low.y < 1 && high.x > Screen::width() - 1 &&
-      high.y > Screen::height() - 1)
-    isCovered_ = true;
-
+/// One that is new, comes out of a pool again or was away has no past from which it could leap.
+Onlooker::Mark& Onlooker::MarkOf(const Graphic& graphic) {
   Mark& mark = marks_[&graphic];
   if (mark.who != graphic.Id())
     mark = {.who = graphic.Id(), .pooled = graphic.GetComponentInParent<PooledObject>()};
@@ -292,6 +278,42 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength, const Rect& mas
             .seenTime = mark.seenTime,
             .seenPlace = mark.seenPlace,
             .isThin = mark.isThin};
+  return mark;
+}
+
+/// Seconds for which it was away, if it is back in its place so soon that it blinks; else 0.
+float Onlooker::BlinkOf(Mark& mark, Vector3 low, Vector3 high, bool isFading) const {
+  constexpr float kThere = 40, kThin = 6;           // pixels
+  constexpr float kBlink = 0.15f, kChoice = 0.05f;  // seconds
+  // What comes up elsewhere has moved there.
+  const bool wasThin = std::exchange(mark.isThin, std::min(high.x - low.x, high.y - low.y) < kThin);
+  const bool isThere =
+      !wasThin && Vector3::Distance(std::exchange(mark.seenPlace, low), low) < kThere;
+  // What goes out softly doesn't blink: it is away from when it began to.
+  const float away = Time::unscaledTime - mark.seenTime;
+  if (!isFading) mark.seenTime = Time::unscaledTime;
+  const int lastSeen = std::exchange(mark.seenFrame, Time::frameCount);
+  const bool isBack = lastSeen > 0 && lastSeen < Time::frameCount - 1;
+  // A page tells at once of whatever he goes to there.
+  const bool isChosen = chosen_ > 0 && Time::unscaledTime < chosen_ + kChoice;
+  return isThere && isBack && !isChosen && away < kBlink ? away : 0;
+}
+
+void Onlooker::WatchMark(const Graphic& graphic, float strength, const Rect& mask) {
+  constexpr float kWay = 100, kPixels = 20;  // pixels; for a degree that the view turns
+  constexpr float kSeen = 0.4f, kAll = 0.97f, kDrop = 0.25f, kRise = 0.01f;  // of its strength
+  constexpr float kFaint = 0.15f;
+  constexpr float kFading = 1;  // of its strength in a second; far ones are fainter
+  const auto rectangle = RectTransform::Of(graphic);
+  if (!rectangle) return;
+  const auto corners = rectangle->WorldCorners();
+  const Vector3 &low = corners[0], &high = corners[2];
+  if (low.x >= high.x || low.y >= high.y) return;  // nothing of it is seen
+  if (strength > kAll && low.x < 1 && low.y < 1 && high.x > Screen::width() - 1 &&
+      high.y > Screen::height() - 1)
+    isCovered_ = true;
+
+  Mark& mark = MarkOf(graphic);
   const Vector2 seen = Common(mask, corners).Size();
   if (seen.x <= 0 || seen.y <= 0) {  // it has left the page
     mark.frame = mark.seenFrame = 0;
@@ -307,20 +329,8 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength, const Rect& mas
     if (strength > kFaint && mark.seenFrame == Time::frameCount - 1) ++mark.seenFrame;
     return;
   }
-  // What comes up elsewhere has moved there.
-  const bool wasThin = std::exchange(mark.isThin, std::min(high.x - low.x, high.y - low.y) < kThin);
-  const bool isThere =
-      !wasThin && Vector3::Distance(std::exchange(mark.seenPlace, low), low) < kThere;
-  // What goes out softly doesn't blink: it is away from when it began to.
   const bool isFading = third - strength > kFading * Time::unscaledDeltaTime;
-  const float away = Time::unscaledTime - mark.seenTime;
-  if (!isFading) mark.seenTime = Time::unscaledTime;
-  const int lastSeen = std::exchange(mark.seenFrame, Time::frameCount);
-  // A page tells at once of whatever he goes to there.
-  constexpr float kChoice = 0.05f;  // seconds
-  const bool isChosen = chosen_ > 0 && Time::unscaledTime < chosen_ + kChoice;
-  const bool blinks =
-      isThere && !isChosen && lastSeen > 0 && lastSeen < Time::frameCount - 1 && away < kBlink;
+  const float away = BlinkOf(mark, low, high, isFading);
   const auto blame = [&](const char* what, float amount) {
     if (std::exchange(markFrames_[what], Time::frameCount) == Time::frameCount) return;
     Blame(PlaceOf(*graphic.transform), what, amount);  // what hangs on it does the same
@@ -328,7 +338,7 @@ void Onlooker::WatchMark(const Graphic& graphic, float strength, const Rect& mas
   const float turn = std::max(turn_, turnBefore_);
   if (way > kWay + turn * kPixels && uncovered_ > 0) blame("leaps by pixels", way);
   if (dips) blame("fades twice and drops by", second - third);
-  if (blinks) blame("blinks and is away for seconds", away);
+  if (away > 0) blame("blinks and is away for seconds", away);
 }
 
 // ---- Sounds ------------------------------------------------------------------------------------

@@ -97,6 +97,8 @@ class Onlooker {
   float LeapOf(const Renderer& renderer, const Transform* his);
   void WatchMarks(const Transform& transform, float strength, const Rect& mask);
   void WatchMark(const Graphic& graphic, float strength, const Rect& mask);
+  Mark& MarkOf(const Graphic& graphic);
+  float BlinkOf(Mark& mark, Vector3 low, Vector3 high, bool isFading) const;
   void WatchAir();
   void WatchSounds();
   void ForgetTheGone();
