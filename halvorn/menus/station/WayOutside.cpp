@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/physics/Physics.h"
+#include "engine/scene/Transform.h"
 #include "halvorn/Layers.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
