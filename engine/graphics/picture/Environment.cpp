@@ -1,6 +1,7 @@
 #include "engine/graphics/picture/Environment.h"
 
 #include "engine/base/Static.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 
@@ -17,6 +18,17 @@ DESCRIBE(SceneEnvironment, FIELDS(environment), MUST_HAVE(environment))
 
 AT_START(Resources::Keep<Environment>("shared", "environment"));
 static Static<Ref<Environment>> inUse;
+
+/// Colours are looked up in each frame: the log would name whoever acts just then.
+void Environment::OnLoaded() {
+  std::vector<std::string*> names = {&beamColor};
+  for (HazeColor& stop : haze) names.push_back(&stop.color);
+  for (std::string* name : names) {
+    if (Palette::Has(*name)) continue;
+    Palette::Find(*name, this);  // tells of it
+    *name = "#FFFFFF";
+  }
+}
 
 Ref<Environment> Environment::Get() { return *inUse; }
 void Environment::Use(Ref<Environment> environment) { inUse = environment; }

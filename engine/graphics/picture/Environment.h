@@ -72,6 +72,9 @@ class Environment : public Asset {
   static Ref<Environment> Get();  ///< none when the defaults are in use
   static void Use(Ref<Environment> environment);
 
+ protected:
+  void OnLoaded() override;
+
   TYPE(Environment, Asset)
 };
 

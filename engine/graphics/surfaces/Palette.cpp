@@ -143,6 +143,11 @@ AT_START(Palette::PaintsIn<Gradient, &VisitGradient>());
 
 }  // namespace
 
+bool Palette::Has(std::string_view name) {
+  Color color;
+  return Color::TryParse(std::string(name).c_str(), color) || FindNamed(name, color);
+}
+
 Color Palette::Find(std::string_view name, const Asset* user) {
   Color color = Color::White;
   if (Color::TryParse(std::string(name).c_str(), color) || FindNamed(name, color)) return color;

@@ -27,6 +27,7 @@ class Palette : public Asset {
   /// The colour of that name in the key in use, or "#RRGGBB" as it stands. The log tells who wanted
   /// one that there isn't.
   static Color Find(std::string_view name, const Asset* user = nullptr);
+  static bool Has(std::string_view name);  ///< so that Find needs to tell nobody
 
   /// Exchanges colours from now on, wherever one of the palette stands: in meshes, lamps,
   /// particles, texts, materials and prefabs. "" has those of `colors`; they come back by

@@ -487,6 +487,12 @@ void CheckRegistry(const Names& machinesAndThings) {
 
 /// Whoever is new to the player is told of, and found on the map.
 void CheckThings(const std::vector<Ref<WorldItem>>& things) {
+  for (const char* folder : {"great", "props"})
+    for (const Ref<GameObject>& prefab : Resources::LoadAll<GameObject>(folder))
+      if (const auto thing = prefab->GetComponent<WorldItem>();
+          thing && !std::ranges::count(things, thing))
+        Log::Error(Text(thing->Name(), " is never met: it isn't in levels/roster.prefab"),
+                   prefab.Get());
   Names names, great;
   for (const WorldItem& thing : Alive(things)) {
     const auto tell = [&](std::string_view fault) {

@@ -4,9 +4,11 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Color.h"
 #include "engine/base/Log.h"
+#include "engine/graphics/picture/Environment.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/graphics/surfaces/Palette.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
@@ -378,6 +380,11 @@ TEST_F(Content, BrokenFilesAreToldOnce) {
   Write("post.mesh", R"({ "parts": [{ "color": "signall" }] })");
   EXPECT_TRUE(Resources::Load<Mesh>("post"));
   EXPECT_TRUE(log.Contains("assets/post.mesh: line 1: No colour named \"signall\" in the palette"));
+
+  Write("dusk.environment", R"({ "beamColor": "#FF8000",
+    "haze": [{ "color": "hazee" }] })");
+  EXPECT_TRUE(Palette::Has(Resources::Load<Environment>("dusk")->haze[0].color));
+  EXPECT_TRUE(log.Contains("assets/dusk.environment: line 2: No colour named \"hazee\""));
 }
 
 /// One comma too few in a list of names isn't the fault of all who use them.

@@ -21,6 +21,7 @@
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/ContentCheck.h"
+#include "halvorn/run/level/ItemRoster.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/run/objectives/RunModifierDefinition.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -89,6 +90,8 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
   Resources::Load<GameObject>("great/kettle/kettle")
       ->GetComponent<WorldItem>()
       ->hostModules.clear();
+  std::erase(Resources::Load<GameObject>("levels/roster")->GetComponent<ItemRoster>()->itemListA,
+             Resources::Load<GameObject>("props/hood")->GetComponent<WorldItem>());
   ItemRegistry::Instance()->weapons.pop_back();
   Resources::Load<GameObject>("enemies/dart/wisp")->GetComponent<StunnableBody>()->nameKey = "Dart";
   Resources::Load<FloorDefinition>("levels/floor-2")->layoutParameters.width = -7;
@@ -145,6 +148,7 @@ TEST(ContentCheck, TellsOfSlipsThatOnlyShowInPlay) {
       "No great machine is ever met there",
       "stay empty without requiredEntries",
       "Walker is never met: no place in levels/ names it",
+      "Hood is never met: it isn't in levels/roster.prefab",
       "Kettle stands in any hall without hostModules",
       "Ball is never met: its hall Eclipse has no spot",
       "weapons/lark.asset: line 3: Runs don't know it",
