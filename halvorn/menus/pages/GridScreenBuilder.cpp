@@ -104,7 +104,7 @@ static bool IsOfLowerKind(const Ref<WorldItem>& a, const Ref<WorldItem>& b) {
   return a->kind < b->kind;
 }
 
-/// What the level was built with. Great machines stand first, but are not counted among the finds.
+/// What the level was built with, great machines first.
 void GridScreenBuilder::BuildItems() {
   const auto level = LevelManager::Instance();
   std::vector<Ref<WorldItem>> all = level->itemPrefabs;
@@ -117,7 +117,7 @@ void GridScreenBuilder::BuildItems() {
   MarkTakenItems();
   NameItemsLeft();
   items.countRow->SetLabel(Translate("Finds"));
-  items.countRow->SetValueText(Text(level->CountFinds()));
+  items.countRow->SetValueText(Text(level->worldItems.size()));
 }
 
 /// One picture for each thing that is no more there.
@@ -142,7 +142,7 @@ void GridScreenBuilder::NameItemsLeft() {
   std::string names, last;
   for (const GridIcon& icon : Alive(items.icons)) {
     const std::string name = icon.item->GetLocalizedName();
-    if (icon.IsTaken() || icon.item->IsGreatMachine() || name == last) continue;
+    if (icon.IsTaken() || name == last) continue;
     last = name;
     const std::string before = names.empty() ? "" : names + ", ";
     keyItemText->text = before + name + ", …";

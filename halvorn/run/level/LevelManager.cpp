@@ -68,12 +68,6 @@ int LevelManager::CountSeals() const {
       devices, [](const auto& device) { return device && device->IsSpent(); }));
 }
 
-int LevelManager::CountFinds(const WorldItem* besides) const {
-  return static_cast<int>(std::ranges::count_if(worldItems, [&](const auto& item) {
-    return item && item.Get() != besides && !item->IsGreatMachine();
-  }));
-}
-
 bool LevelManager::IsBuilt() const {
   return PopupRequestQueue::IsEnabled() || stage == Stage::Ready;
 }

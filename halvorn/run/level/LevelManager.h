@@ -125,8 +125,6 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   static bool CanAct();
   static bool IsLevelOver();  ///< won or lost
   int CountSeals() const;     ///< sealed ways, each of which takes a key
-  /// World items that are left, but for great machines: nobody calls these finds.
-  int CountFinds(const WorldItem* besides = nullptr) const;
   bool HasBegun() const { return stage >= Stage::Planned; }
   bool Stands() const { return stage >= Stage::Standing; }
   bool IsFilled() const { return stage >= Stage::Filled; }

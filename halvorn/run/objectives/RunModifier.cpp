@@ -76,9 +76,8 @@ void RunModifier::OnHit(const DormancySwitch& target, Ref<ContentDefinition> sou
   source ? definition->OnRemovedBy(*this, target, source) : definition->OnRemoved(*this, target);
 }
 
-/// Also told of great machines, which are no finds: one often fights him before he sees any.
 void RunModifier::OnWorldObjectReported(const WorldItem& item) {
-  if (IsPending() && !item.IsGreatMachine()) definition->OnItem(*this, item);
+  if (IsPending()) definition->OnItem(*this, item);
 }
 
 void RunModifier::AddDamageTaken(const DamageInfo& damage) {

@@ -40,7 +40,7 @@ std::string RunModifierDefinition::Translate(const std::string& text) {
 static std::string Of(int count, int all) { return Text(count, " / ", all); }
 
 /// "3 left" would ask him to break what he is to spare.
-static std::string Left(int count, bool isSpared = false) {
+static std::string Left(std::size_t count, bool isSpared = false) {
   return Format(Localizer::Translate(isSpared ? "{0} whole" : "{0} left", kObjectives), count);
 }
 
@@ -48,8 +48,13 @@ static int ShareOf(int all, float share) {
   return std::max(static_cast<int>(std::ceil(static_cast<float>(all) * share)), 1);
 }
 
-static int FindsLeft(const WorldItem* besides = nullptr) {
-  return LevelManager::Instance()->CountFinds(besides);
+static const std::vector<Ref<WorldItem>>& ItemsLeft() {
+  return LevelManager::Instance()->worldItems;
+}
+
+static int OthersLeft(const WorldItem& item) {
+  return std::count_if(ItemsLeft().begin(), ItemsLeft().end(),
+                       [&](const auto& other) { return other && other.Get() != &item; });
 }
 
 /// Machines hit one another, and what stands before him. Nobody blames him for that.
@@ -276,7 +281,7 @@ bool LevelEventDefinition::IsAvailableFor(const ContentRoller& choice) const {
 std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
   switch (mode) {
     case LeaveNothing:
-      return Left(FindsLeft());
+      return Left(ItemsLeft().size());
     case UseKeys:
       return Of(std::min(goal.progress, goal.secondProgress), count);
     case FewKeys:
@@ -288,7 +293,7 @@ std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
 }
 
 void LevelEventDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
-  if (mode == LeaveNothing && FindsLeft(&broken) == 0) goal.Complete();
+  if (mode == LeaveNothing && OthersLeft(broken) == 0) goal.Complete();
 }
 
 void LevelEventDefinition::OnAlert(RunModifier& goal) const {
@@ -314,7 +319,7 @@ void LevelEventDefinition::OnKeyUsed(RunModifier& goal) const {
 }
 
 bool LevelEventDefinition::Judge(const RunModifier& /*goal*/) const {
-  return mode == LeaveNothing ? FindsLeft() == 0 : completeAtLevelEnd;
+  return mode == LeaveNothing ? ItemsLeft().empty() : completeAtLevelEnd;
 }
 
 // ---- World items -------------------------------------------------------------------------------
@@ -325,8 +330,8 @@ DESCRIBE(ContentEntryDefinition,
          FIELDS(mode, counted, countFraction, comboMode, comboWindow, typeFactors))
 
 static int ItemsLeft(const std::string& nameKey) {
-  return std::ranges::count_if(LevelManager::Instance()->worldItems,
-                               [&](const auto& item) { return item && item->nameKey == nameKey; });
+  return std::count_if(ItemsLeft().begin(), ItemsLeft().end(),
+                       [&](const auto& item) { return item && item->nameKey == nameKey; });
 }
 
 static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
@@ -366,9 +371,7 @@ float ContentEntryDefinition::EntryMultiplier(WorldItemKind type) const {
 }
 
 void ContentEntryDefinition::Pick(RunModifier& goal, const ContentRoller& choice) const {
-  const auto finds = std::ranges::count_if(
-      choice.entries, [](const auto& entry) { return entry.kind != WorldItemKind::Machine; });
-  if (counted) goal.targetCount = ShareOf(finds, countFraction);
+  if (counted) goal.targetCount = ShareOf(std::ssize(choice.entries), countFraction);
   if (!IsAboutOneKind()) return;
 
   std::vector<ContentEntry> entries = choice.entries;
@@ -392,7 +395,7 @@ void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*cho
 }
 
 std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
-  if (counted) return Left(FindsLeft(), true);
+  if (counted) return Left(ItemsLeft().size(), true);
   if (IsAboutOneKind()) {
     const std::string& key = goal.pickedEntry.nameKey;
     return mode == Spare ? Left(ItemsLeft(key), true) : Left(ItemsLeft(key) + OnTheirWayBack(key));
@@ -403,7 +406,7 @@ std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
 
 void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
   if (counted) {
-    if (!MayReturn(broken) && FindsLeft(&broken) < goal.targetCount) goal.Fail();
+    if (!MayReturn(broken) && OthersLeft(broken) < goal.targetCount) goal.Fail();
     return;
   }
   if (comboMode) {
@@ -433,7 +436,7 @@ void ContentEntryDefinition::OnTimePassed(RunModifier& goal) const {
 }
 
 bool ContentEntryDefinition::Judge(const RunModifier& goal) const {
-  if (counted) return FindsLeft() >= goal.targetCount;
+  if (counted) return std::ssize(ItemsLeft()) >= goal.targetCount;
   return IsCleared(goal) || completeAtLevelEnd;
 }
 

@@ -84,12 +84,11 @@ TEST_F(Overview, TellsNothingWhereThereIsOnlyAMap) {
 
 TEST_F(Overview, NamesWhatIsLeftOfTheList) {
   Tap(KeyCode::Tab);
-  for (const std::string_view thing : {"props/horn", "props/sun", "props/sun", "great/ball/ball"})
+  for (const std::string_view thing : {"props/horn", "props/sun", "props/sun"})
     level->itemPrefabs.push_back(world.Spawn(thing, {0, 0, -60})->GetComponent<WorldItem>());
   world.Run(0.2f);
   Tap(KeyCode::Tab);
   EXPECT_EQ(grid->keyItemText->text, "Old sun, Horn");
-  EXPECT_EQ(grid->items.countRow->valueText->text, "3") << "of which wishes speak as well";
   Tap(KeyCode::Tab);
   std::erase(level->worldItems, level->itemPrefabs[0]);
   Tap(KeyCode::Tab);

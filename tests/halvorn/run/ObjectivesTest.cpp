@@ -125,14 +125,6 @@ struct Objective : Arena {
   }
   void ShootSun() { Shoot(items[2]); }
   void ShootAll() { ShootBells(), ShootSun(); }
-  /// Its wreck still lies there.
-  void BeatABall() {
-    const auto ball = world.Spawn("great/ball/ball", {0, 0, 80})->GetComponent<WorldItem>();
-    ball->containerSwitch->damageBody->SetLastInstigator(player->transform);
-    RunInventory::ReportDefeat(ball);
-  }
-  void BeatABallAndShootBell() { BeatABall(), ShootBell(); }
-  void BeatABallAndShootAll() { BeatABall(), ShootAll(); }
   void StandInFire() {
     Gunner();
     for (int i = 0; i < 60 && !player->IsDead(); ++i) world.Run(1);
@@ -309,7 +301,6 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"quiet", PLAY(RunIntoWire), false},
       {"empty-halls", PLAY(ShootAll), true},
       {"empty-halls", PLAY(ShootBells), false},
-      {"empty-halls", PLAY(BeatABallAndShootAll), true},
       {"opener", PLAY(OpenSeals), true},
       {"opener", PLAY(OpenSeal), false},
       {"opener", PLAY(OpenSealsWithAMagpie), true},
@@ -325,10 +316,8 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"first", PLAY(ShootBell), true},
       {"first", PLAY(ShootSun), false},
       {"first", PLAY(ShootBellAfterAGunnerBrokeTheSun), true},
-      {"first", PLAY(BeatABallAndShootBell), true},
       {"two-at-once", PLAY(ShootBells), true},
       {"two-at-once", PLAY(ShootBellsSlowly), false},
-      {"two-at-once", PLAY(BeatABallAndShootBell), false},
       {"keeper", PLAY(Nothing), true},
       {"keeper", PLAY(ShootBell), false},
       {"old-friend", PLAY(Nothing), true},
