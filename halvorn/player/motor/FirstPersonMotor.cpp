@@ -214,9 +214,14 @@ void FirstPersonMotor::FollowSlope() {
   constexpr float kTrend = 1.5f, kSteepest = 1.2f;  // metres, until he knows them; their slope
   const Vector3 normal = GroundNormal();
   const float rise = -(normal.x * covered_.x + normal.z * covered_.z) / normal.y;
-  const float slope = std::clamp(rise, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
-  const float edge = covered_.y - slope;
   const float ahead = Vector2(covered_.x, covered_.z).Magnitude();
+  const float tilt = ahead > 0 ? rise / ahead : 0;
+  // What is tilted for a moment only is the rounded edge of a stair.
+  const auto [least, most] = std::minmax({tilt, tilts_[0], tilts_[1]});
+  tilts_ = {tilt, tilts_[0]};
+  const float lasting = (least > 0 ? least : std::min(most, 0.f)) * ahead;
+  const float slope = std::clamp(lasting, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
+  const float edge = covered_.y - slope;
   if (ahead > 0)
     stairs_ = Mathf::Lerp(stairs_, std::clamp(edge / ahead, -kSteepest, kSteepest),
                           1 - std::exp(-ahead / kTrend));

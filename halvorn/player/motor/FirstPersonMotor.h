@@ -207,10 +207,11 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Ref<PlayerEventHubBase> hub_;
   Ref<CharacterController> controller_;
-  Vector3 left_;      ///< metres that the eye still has to cover: stairs, and how he was stopped
-  float lead_ = 0;    ///< and metres up that it is ahead, as what carries him goes first
-  float stairs_ = 0;  ///< how steep those are that he goes on: metres up for each ahead
-  Vector3 seen_;      ///< where the eye has last looked from
+  Vector3 left_;    ///< metres that the eye still has to cover: stairs, and how he was stopped
+  float lead_ = 0;  ///< and metres up that it is ahead, as what carries him goes first
+  std::array<float, 2> tilts_{};  ///< of the ground in the last two steps, likewise
+  float stairs_ = 0;              ///< how steep those are that he goes on: metres up for each ahead
+  Vector3 seen_;                  ///< where the eye has last looked from
   bool exposedFlag_ = true;
 
   double lastGroundedTime_ = 0;

@@ -468,6 +468,21 @@ TEST_F(Player, GlidesOverStairs) {
   }
 }
 
+TEST_F(Player, GlidesOverTheRoundedEdgesOfStairs) {
+  world.Spawn("modules/terraces/terraces", {0, 100, 0});
+  player->cameraRig->bobAmplitude = {};
+  player->motor->SetPosition({-1.6f, 86, -16.2f});
+  player->cameraRig->SnapRotation({0, 20});
+  world.Run(1);
+  InputEvents::Press(KeyCode::W);
+  world.Run(1.1f);
+  for (int frame = 0; frame < 24; ++frame) {
+    const float before = player->cameraRig->transform->Position().y;
+    world.Step();
+    EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.067f, 0.02f);
+  }
+}
+
 /// It is no ground, and threw his eye up at ten metres a second.
 TEST_F(Player, GlidesOntoAWreck) {
   Box({0, 0.25f, 6}, {8, 0.5f, 6})->gameObject->layer = Layer::Debris;
