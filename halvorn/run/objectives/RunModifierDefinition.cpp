@@ -40,7 +40,7 @@ std::string RunModifierDefinition::Translate(const std::string& text) {
 static std::string Of(int count, int all) { return Text(count, " / ", all); }
 
 /// "3 left" would ask him to break what he is to spare.
-static std::string Left(std::size_t count, bool isSpared = false) {
+static std::string Left(int count, bool isSpared = false) {
   return Format(Localizer::Translate(isSpared ? "{0} whole" : "{0} left", kObjectives), count);
 }
 
@@ -340,6 +340,14 @@ static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
                      [&](const auto& item) { return item && item.Get() != besides; });
 }
 
+/// Great machines have to be beaten in any case: counted among them, the last one to fall would
+/// break a promise that he had kept.
+static int FindsLeft(const WorldItem* besides = nullptr) {
+  return std::ranges::count_if(ItemsLeft(), [&](const auto& item) {
+    return item && !item->IsGreatMachine() && item.Get() != besides;
+  });
+}
+
 /// What he has broken, and what drums until it stands again.
 static int OnTheirWayBack(const std::string& nameKey) {
   const auto alerts = LevelAlertManager::Instance();
@@ -395,7 +403,7 @@ void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*cho
 }
 
 std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
-  if (counted) return Left(ItemsLeft().size(), true);
+  if (counted) return Left(FindsLeft(), true);
   if (IsAboutOneKind()) {
     const std::string& key = goal.pickedEntry.nameKey;
     return mode == Spare ? Left(ItemsLeft(key), true) : Left(ItemsLeft(key) + OnTheirWayBack(key));
@@ -406,7 +414,7 @@ std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
 
 void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
   if (counted) {
-    if (!MayReturn(broken) && OthersLeft(broken) < goal.targetCount) goal.Fail();
+    if (!MayReturn(broken) && FindsLeft(&broken) < goal.targetCount) goal.Fail();
     return;
   }
   if (comboMode) {
@@ -436,7 +444,7 @@ void ContentEntryDefinition::OnTimePassed(RunModifier& goal) const {
 }
 
 bool ContentEntryDefinition::Judge(const RunModifier& goal) const {
-  if (counted) return std::ssize(ItemsLeft()) >= goal.targetCount;
+  if (counted) return FindsLeft() >= goal.targetCount;
   return IsCleared(goal) || completeAtLevelEnd;
 }
 

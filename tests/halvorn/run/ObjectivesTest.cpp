@@ -436,6 +436,18 @@ TEST(Objectives, CountWhatADrumBringsBackAmongWhatIsLeft) {
   EXPECT_EQ(level.choice.modifiers[0].ProgressText(), "1 left");
 }
 
+/// It falls in any case, and would take the wish along that he had kept until then.
+TEST(Objectives, CountNoGreatMachineAmongFinds) {
+  Objective level;
+  level.choice.modifiers = {level.Set("keeper")};
+  const RunModifier& objective = level.choice.modifiers[0];
+  ASSERT_EQ(objective.targetCount, 3);
+  level.world.Spawn("great/ring/half-ring", {0, 0, 60});
+  EXPECT_EQ(objective.ProgressText(), "3 whole");
+  level.ShootBell();
+  EXPECT_TRUE(objective.failed);
+}
+
 TEST(Objectives, PayTheBaseForATimeLimit) {
   World world;
   auto floor = Object::Instantiate(Resources::Load<FloorDefinition>("levels/floor-1"));
