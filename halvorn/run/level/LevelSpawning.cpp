@@ -8,6 +8,8 @@
 #include "engine/scene/Transform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
+#include "halvorn/combat/gadgets/AlarmBeacon.h"
+#include "halvorn/combat/gadgets/CountdownCharge.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
@@ -54,6 +56,17 @@ bool LevelManager::IsNextDoor(const Ref<Room>& room) const {
   });
 }
 
+/// Where something that he has left there is still to burst, and to meet somebody as it does.
+static std::vector<Ref<RoomArea>> FindMinedRooms() {
+  std::vector<Ref<RoomArea>> rooms;
+  const auto add = [&](const auto& devices) {
+    for (const auto& device : devices) rooms.push_back(RoomArea::FindContaining(device->transform));
+  };
+  add(Object::FindObjectsOfType<CountdownCharge>());
+  add(Object::FindObjectsOfType<AlarmBeacon>());
+  return rooms;
+}
+
 void LevelManager::UpdateRoomActivation() {
   if (!IsFilled()) return;
   refreshActivation = false;
@@ -68,12 +81,14 @@ void LevelManager::UpdateRoomActivation() {
   ListPassages(here);
   if (!currentArea) RestoreWhatDoorsHide();
   const bool seesOutside = !here || IsOpen(*here);
+  const auto mined = FindMinedRooms();
   for (Room& room : Alive(levelRooms)) {
     if (seesOutside)
       room.ShowExteriorObjects();
     else
       room.HideExteriorObjects();
-    if (IsOpen(room) || IsNextDoor(&room) || CheatCommands::roomCullingDisabled)
+    if (IsOpen(room) || IsNextDoor(&room) || std::ranges::count(mined, Ref<RoomArea>(&room)) ||
+        CheatCommands::roomCullingDisabled)
       room.Activate();
     else if (!currentArea || (sleepOtherRooms && currentArea != Ref<RoomArea>(&room)))
       room.Deactivate();

@@ -18,6 +18,7 @@
 #include "halvorn/combat/weapons/view/ChargeDisc.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -116,6 +117,26 @@ TEST_F(Gadget, WaitsForASecondUse) {
   EXPECT_FALSE(crate);
   for (const auto& toad : Object::FindObjectsOfType<CountdownCharge>())
     EXPECT_FALSE(toad->GetComponent<Renderer>()->enabled()) << "it flies off whole";
+}
+
+TEST_F(Gadget, BurstsAmongThoseWhoAreLeftBehindADoorThatHasClosed) {
+  world.Create<LookAtDirector>();
+  level->stage = LevelManager::Stage::Filled;
+  const auto hall = Hall({0, 0, 0});
+  const auto machine = world.Spawn("enemies/runner/hatchling", {0, 0, 5});
+  world.Spawn("enemies/runner/hatchling", {0, 0, 90});  // or the level would be won
+  Take("gadgets/toad");
+  Use();
+  world.Run(1);
+  player->motor->SetPosition({0, 0.1f, 60});
+  world.Run(0.5f);
+  Use();
+  world.Run(0.5f);
+  EXPECT_FALSE(machine);
+  world.Run(1);
+  level->refreshActivation = true;
+  world.Step();
+  EXPECT_TRUE(hall->dormant) << "with nothing more to come";
 }
 
 /// It would take him along, as far as it has fallen by then.
