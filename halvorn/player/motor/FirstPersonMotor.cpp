@@ -108,12 +108,9 @@ void FirstPersonMotor::SetPosition(Vector3 position) {
 void FirstPersonMotor::Place(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = position;
-  if (!held) seen_ = position;
   covered_ = carried_ = Vector3::Zero;
   LetPlatformGo();
-  if (held) return;  // he is being moved, step by step
-  left_ = Vector3::Zero;
-  lead_ = 0;
+  if (!held) eye_.JumpTo(position);  // else he is being moved, step by step
 }
 
 /// Wherever it goes until he is free to move: it doesn't take him there afterwards.
@@ -135,11 +132,11 @@ void FirstPersonMotor::Stop() {
   Hub()->MoveInput.Set(Vector2::Zero);
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
   // The eye goes on from where it was seen, which may be before the last step. A lift doesn't stop.
-  const Vector3 eye = covered_ != Vector3::Zero && !platform_ ? seen_ : SmoothPosition();
+  const Vector3 eye = covered_ != Vector3::Zero && !platform_ ? eye_.seenFrom : SmoothPosition();
   previousPosition_ = transform->Position();
-  covered_ = left_ = Vector3::Zero;
+  covered_ = Vector3::Zero;
   if (!platform_) carried_ = Vector3::Zero;
-  left_ = SmoothPosition() - eye;
+  eye_.GoOnFrom(eye, BetweenSteps());
 }
 
 void FirstPersonMotor::ApplyLaunchBoost() {
@@ -156,13 +153,14 @@ Vector3 FirstPersonMotor::StepOf(Vector3 motion) {
   return VectorMath::ReplaceNaN3(motion * (FrameDelta() * Time::timeScale), Vector3::Zero);
 }
 
-/// Between two steps the eye is still on the way that the body has gone in the last one, so it
-/// never runs ahead of what may stop him. A lift moves after him in each step, and he would be seen
-/// to sink into it.
-Vector3 FirstPersonMotor::SmoothPosition() const {
-  return previousPosition_ - (covered_ + carried_) * (1 - Time::stepProgress) - left_ +
-         Vector3::Up * lead_;
+/// Between two steps he is seen on the way that he has gone in the last one, so the eye never runs
+/// ahead of what may stop him. A lift moves after him in each step, and he would be seen to sink
+/// into it.
+Vector3 FirstPersonMotor::BetweenSteps() const {
+  return previousPosition_ - (covered_ + carried_) * (1 - Time::stepProgress);
 }
+
+Vector3 FirstPersonMotor::SmoothPosition() const { return eye_.Above(BetweenSteps()); }
 
 void FirstPersonMotor::Update() {
   InitializeOnce();
@@ -170,9 +168,7 @@ void FirstPersonMotor::Update() {
 }
 
 void FirstPersonMotor::SmoothMove() {
-  constexpr float kFar = 0.8f;  // metres; what is farther behind hurries
-  left_ *= std::exp(-kEase * (1 + left_.Magnitude() / kFar) * Time::deltaTime);
-  lead_ = Mathf::Lerp(carried_.y, lead_, std::exp(-kEase * Time::deltaTime));
+  eye_.Follow(carried_.y);
   if (held || IsProfileActive(PlayerState::kLocked)) previousPosition_ = transform->Position();
 }
 
@@ -197,7 +193,8 @@ void FirstPersonMotor::FixedUpdate() {
   UpdatePlatformMove();
   previousPosition_ = transform->Position();
   covered_ = previousPosition_ - before - carried_;
-  grounded_ ? FollowSlope() : FollowLift();
+  covered_ = grounded_ ? eye_.OverGround(covered_, GroundNormal())
+                       : eye_.OverLift(covered_, StepOf(moveDirection_).y);
   Controller()->velocity = covered_ / Time::fixedDeltaTime;  // not only that of the last move
   Stride();
 }
@@ -206,36 +203,6 @@ void FirstPersonMotor::Stride() {
   constexpr float kFirst = 0.11f;  // seconds to the first step
   const bool stands = grounded_ && SquaredWalkingSpeed() < 1;
   strideTime_ = stands ? -kFirst : strideTime_ + Time::fixedDeltaTime;
-}
-
-/// The eye follows the plane it walks on, and takes a little longer over edges. Stairs are a plane,
-/// too, as soon as he has gone some of them.
-void FirstPersonMotor::FollowSlope() {
-  constexpr float kTrend = 1.5f, kSteepest = 1.2f;  // metres, until he knows them; their slope
-  const Vector3 normal = GroundNormal();
-  const float rise = -(normal.x * covered_.x + normal.z * covered_.z) / normal.y;
-  const float ahead = Vector2(covered_.x, covered_.z).Magnitude();
-  const float tilt = ahead > 0 ? rise / ahead : 0;
-  // What is tilted for a moment only is the rounded edge of a stair.
-  const auto [least, most] = std::minmax({tilt, tilts_[0], tilts_[1]});
-  tilts_ = {tilt, tilts_[0]};
-  const float lasting = (least > 0 ? least : std::min(most, 0.f)) * ahead;
-  const float slope = std::clamp(lasting, std::min(0.f, covered_.y), std::max(0.f, covered_.y));
-  const float edge = covered_.y - slope;
-  if (ahead > 0)
-    stairs_ = Mathf::Lerp(stairs_, std::clamp(edge / ahead, -kSteepest, kSteepest),
-                          1 - std::exp(-ahead / kTrend));
-  const float stair = edge * stairs_ > 0 ? stairs_ * ahead : 0;
-  left_.y += edge - stair;
-  covered_.y = slope + stair;
-}
-
-/// What lifts him may be no ground, such as a wreck that he runs over; the eye takes it as a stair.
-void FirstPersonMotor::FollowLift() {
-  const float lift = covered_.y - std::max(0.f, StepOf(moveDirection_).y);
-  if (lift <= 0) return;
-  left_.y += lift;
-  covered_.y -= lift;
 }
 
 void FirstPersonMotor::UpdateMotor() {

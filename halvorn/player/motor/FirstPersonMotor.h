@@ -5,6 +5,7 @@
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
 #include "halvorn/core/FrameworkBehaviour.h"
+#include "halvorn/player/motor/SmoothEye.h"
 
 namespace engine {
 class CapsuleCollider;
@@ -123,7 +124,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void OnEnable() override;
   void OnDisable() override;
   void Update() override;
-  void LateUpdate() override { seen_ = SmoothPosition(); }
+  void LateUpdate() override { eye_.seenFrom = SmoothPosition(); }
   void FixedUpdate() override;
   void OnControllerColliderHit(const ControllerColliderHit& hit) override;
 
@@ -147,8 +148,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void DeflectHorizontalForce();
 
  private:
-  static constexpr float kEase = 8;  ///< share of what is left that the eye covers, per second
-
+  Vector3 BetweenSteps() const;
   float Pull() const;  ///< what gravity adds to the fall in each step
   Vector3 WayWithin(float steps) const;
   float PressToGround();
@@ -162,8 +162,6 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void Stride();
   void Land();
   void UpdateOutOfControl();
-  void FollowSlope();
-  void FollowLift();
   void AdvanceForces();
   void FollowTimeScale();
   void FitTriggerCapsule();
@@ -207,11 +205,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
 
   Ref<PlayerEventHubBase> hub_;
   Ref<CharacterController> controller_;
-  Vector3 left_;    ///< metres that the eye still has to cover: stairs, and how he was stopped
-  float lead_ = 0;  ///< and metres up that it is ahead, as what carries him goes first
-  std::array<float, 2> tilts_{};  ///< of the ground in the last two steps, likewise
-  float stairs_ = 0;              ///< how steep those are that he goes on: metres up for each ahead
-  Vector3 seen_;                  ///< where the eye has last looked from
+  SmoothEye eye_;
   bool exposedFlag_ = true;
 
   double lastGroundedTime_ = 0;
