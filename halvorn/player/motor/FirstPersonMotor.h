@@ -1,11 +1,10 @@
 #pragma once
 
-#include <array>
-
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 #include "halvorn/player/motor/SmoothEye.h"
+#include "halvorn/util/motion/SoftForces.h"
 
 namespace engine {
 class CapsuleCollider;
@@ -112,7 +111,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   virtual void AddForceXYZ(float x, float y, float z) { AddForce({x, y, z}); }
   virtual void AddForce(Vector3 force);
   virtual void AddSoftForce(Vector3 force, float steps);
-  virtual void StopSoftForces();
+  virtual void StopSoftForces() { softForces_.Clear(); }
   /// Pushes him gently out of the way of what comes at him, in each fixed step until he is out.
   void Usher(Vector3 way);
   /// Takes away what pushes him that way, as a wall would; his own steps stay.
@@ -230,7 +229,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   float lowestFallSpeed_ = 0;  ///< since the last landing
 
   Vector3 externalForce_;
-  std::array<Vector3, 120> softForces_{};  ///< of the coming steps; the first zero ends them
+  SoftForces softForces_;
 
   bool sliding_ = false, slidingFast_ = false;
   float slideStartY_ = 0, slideStartTime_ = 0, slideSpeed_ = 0;

@@ -29,7 +29,7 @@ void FirstPersonMotor::FollowTimeScale() {
   timeScale_ = Time::timeScale;
   throttle_ *= ratio;
   externalForce_ *= ratio;
-  for (Vector3& force : softForces_) force *= ratio;
+  softForces_.ForEach([=](Vector3& force) { force *= ratio; });
   for (float* speed : {&jumpHoldForce_, &fallSpeed_, &lastFallSpeed_, &lowestFallSpeed_})
     *speed *= ratio;
 }
@@ -57,20 +57,10 @@ void FirstPersonMotor::AddForce(Vector3 force) {
 void FirstPersonMotor::AddSoftForce(Vector3 force, float steps) {
   // Nothing moves, and nothing can be pushed.
   if (Time::timeScale == 0 || IsProfileActive(PlayerState::kLocked)) return;
-  steps = std::clamp(steps, 1.f, static_cast<float>(softForces_.size()));
+  FollowTimeScale();
   // Divided by the time scale, a push goes as far in slow motion. Who pushes in each step has to
   // push the less there, as there are more of them on the same way.
-  const Vector3 share = force / (Time::timeScale * steps);
-  AddForceImmediate(share);
-  const int later = static_cast<int>(Mathf::Round(steps)) - 1;
-  for (int i = 0; i < later; ++i) softForces_[i] += share;
-}
-
-void FirstPersonMotor::StopSoftForces() {
-  for (Vector3& force : softForces_) {
-    if (force == Vector3::Zero) return;
-    force = Vector3::Zero;
-  }
+  AddForceImmediate(softForces_.Spread(force / Time::timeScale, steps));
 }
 
 void FirstPersonMotor::Usher(Vector3 way) {
@@ -82,15 +72,11 @@ void FirstPersonMotor::Usher(Vector3 way) {
 void FirstPersonMotor::StopPush(Vector3 way) {
   const auto stop = [&](Vector3& force) { force -= way * std::max(0.f, Vector3::Dot(force, way)); };
   stop(externalForce_);
-  std::ranges::for_each(softForces_, stop);
+  softForces_.ForEach(stop);
 }
 
 void FirstPersonMotor::AdvanceForces() {
-  if (softForces_[0] != Vector3::Zero) {
-    AddForceImmediate(softForces_[0]);
-    for (std::size_t i = 0; i < softForces_.size() && softForces_[i] != Vector3::Zero; ++i)
-      softForces_[i] = i + 1 < softForces_.size() ? softForces_[i + 1] : Vector3::Zero;
-  }
+  AddForceImmediate(softForces_.Next());
   if (!IsFinite(externalForce_)) {
     Log::Error("A push without end was dropped", this);
     externalForce_ = Vector3::Zero;
@@ -140,10 +126,7 @@ void FirstPersonMotor::DeflectHorizontalForce() {
   const float up = externalForce_.y;
   externalForce_ = onward * (SpatialMath::Flatten(externalForce_).Magnitude() * left);
   externalForce_.y = up;
-  for (Vector3& force : softForces_) {
-    if (force == Vector3::Zero) break;
-    force = onward * (force.Magnitude() * left);
-  }
+  softForces_.ForEach([=](Vector3& force) { force = onward * (force.Magnitude() * left); });
 }
 
 /// Loose things that the body walks into are pushed along, and fall as ever; what it steps down

@@ -1,7 +1,5 @@
 #include "halvorn/util/motion/TransformSpring.h"
 
-#include <utility>
-
 namespace halvorn {
 
 TransformSpring::TransformSpring(Ref<Transform> transform, SpringTarget target, bool applyEnabled)
@@ -80,12 +78,7 @@ void TransformSpring::FixedUpdate() {
   forceFade_ = fadeEndTime_ > Time::time
                    ? Mathf::Clamp01(1 - (fadeEndTime_ - Time::time) / fadeDuration_)
                    : 1;
-  if (queued_ > 0) {
-    const Vector3 force = std::exchange(softForces_[next_], Vector3::Zero);
-    next_ = (next_ + 1) % kSlots;
-    --queued_;
-    if (force != Vector3::Zero) AddForceNow(force);
-  }
+  if (const Vector3 force = softForces_.Next(); force != Vector3::Zero) AddForceNow(force);
   StepSpring();
   Apply();
 }
@@ -128,22 +121,12 @@ void TransformSpring::AddForce(Vector3 force) {
 
 void TransformSpring::AddSoftForce(Vector3 force, float frames) {
   if (Time::timeScale > 0) force /= Time::timeScale;
-  frames = Mathf::Clamp(frames, 1.0f, float{kSlots});
-  const Vector3 share = force / frames;
-  AddForceNow(share);
-  const int later = Mathf::RoundToInt(frames) - 1;
-  for (int i = 0; i < later; ++i) softForces_[(next_ + i) % kSlots] += share;
-  queued_ = Mathf::Max(queued_, later);
+  AddForceNow(softForces_.Spread(force, frames));
 }
 
 void TransformSpring::Stop(bool clearSoftForces) {
   velocity = Vector3::Zero;
   if (clearSoftForces) ClearSoftForces();
-}
-
-void TransformSpring::ClearSoftForces() {
-  softForces_.fill(Vector3::Zero);
-  queued_ = 0;
 }
 
 void TransformSpring::Reset() {

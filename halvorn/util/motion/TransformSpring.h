@@ -1,10 +1,10 @@
 #pragma once
 
-#include <array>
 #include <cstdint>
 
 #include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
+#include "halvorn/util/motion/SoftForces.h"
 
 namespace halvorn {
 
@@ -58,15 +58,13 @@ class TransformSpring {
   /// The same spread over 1 to 120 fixed steps, this one included.
   void AddSoftForce(Vector3 force, float frames);
   void Stop(bool clearSoftForces = false);
-  void ClearSoftForces();
+  void ClearSoftForces() { softForces_.Clear(); }
   /// Back to rest at once.
   void Reset();
   /// Mutes all forces now and lets them return over so many seconds.
   void SetTimer(float seconds);
 
  private:
-  static constexpr int kSlots = 120;
-
   void AddForceNow(Vector3 force);
   void LimitVelocity() { velocity = Vector3::ClampMagnitude(velocity, maxVelocity); }
   void Move(Vector3 way);
@@ -81,9 +79,7 @@ class TransformSpring {
   float fadeEndTime_ = 0;
   float fadeDuration_ = 0;
 
-  std::array<Vector3, kSlots> softForces_{};  ///< of the coming steps, from `next_` round
-  int next_ = 0;
-  int queued_ = 0;
+  SoftForces softForces_;
 };
 
 }  // namespace halvorn
