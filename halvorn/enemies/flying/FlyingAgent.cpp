@@ -74,8 +74,9 @@ void FlyingAgent::Start() {
     health->AddDamagedCallback(Bind<&FlyingAgent::OnHurt>(this));
 }
 
-/// A hit throws it off its way, and some of them out of their charge. Then it goes aside.
+/// A hit throws it off its way, and most of them out of their charge. Then it goes aside.
 void FlyingAgent::OnHurt(float) {
+  if (IsCharging() && !chargeCancellable) return;  // it comes on all the same
   freeUntil = Time::time + kStagger;
   nextStrafePickAt_ = 0;
   CancelCharge();

@@ -317,6 +317,14 @@ TEST_F(Machines, AHitThrowsADartOutOfItsCharge) {
   EXPECT_TRUE(dart->GetComponent<PidRotationDriver>()->enabled());
 }
 
+TEST_F(Machines, NoHitKeepsACrestedDartFromWhoStandsStill) {
+  const auto dart = Meet<FlyingAgent>("levels/veterans/dart", {0, 3, 14});
+  Until([&] { return dart->IsCharging(); });
+  dart->GetComponent<DamageableBody>()->TakeDamage(1);
+  Until([&] { return IsHurt() || !dart->IsCharging(); });
+  EXPECT_TRUE(IsHurt());
+}
+
 TEST_F(Machines, AStunnedDartIsHeldStraightByNothing) {
   const auto dart = Meet("enemies/dart/dart", {0, 3, 14});
   Until([&] { return dart->GetComponent<FlyingAgent>()->IsWaiting(); });
