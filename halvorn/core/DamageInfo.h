@@ -13,6 +13,7 @@ struct DamageInfo {
   Ref<Transform> instigator{};  ///< who did it; may be none
   Ref<Transform> source{};      ///< what delivered it: a shot, a blast. None for himself
   Ref<Object> cause{};          ///< the weapon's definition; may be none
+  bool isMerciless = false;     ///< takes as much from the player on every difficulty
 
   // Where it met the surface, if it did: there it sparks.
   std::optional<Vector3> point{};

@@ -178,7 +178,7 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   DamageInfo damage = hit;
   const bool isMachines = hit.instigator && hit.instigator->Root() != transform->Root();
   if (isMachines || !hit.instigator) lastAttackTime = Time::time;
-  damage.amount = OnThisDifficulty(damage.amount, isMachines);
+  if (!hit.isMerciless) damage.amount = OnThisDifficulty(damage.amount, isMachines);
   if (isMachines) damage.amount = LeftOfHurt(damage.amount);
   if (damage.amount >= health) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);

@@ -47,8 +47,8 @@ void KillVolume::Bite(Collider& other) {
   const Ref<HealthComponent> victim = HealthComponent::FindFor(&other);
   if (!victim || victim->IsDead()) return;
   const Ref<Transform> place = victim->transform;
-  const bool counts =
-      victim->ApplyDamage({.amount = victim->health, .instigator = place, .source = place});
+  const bool counts = victim->ApplyDamage(
+      {.amount = victim->health, .instigator = place, .source = place, .isMerciless = true});
   // Difficulty and protection may leave a machine some of its points.
   const Ref<DamageableBody> body = dynamic_cast<DamageableBody*>(victim.Get());
   if (counts && body && !body->IsDead()) body->Kill();

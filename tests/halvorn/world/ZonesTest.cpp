@@ -11,6 +11,8 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/abilities/JumpAbility.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 #include "halvorn/world/zones/KillVolume.h"
@@ -238,6 +240,16 @@ TEST_F(Zones, KillWhoeverStays) {
   world.Run(0.5f);
   EXPECT_TRUE(bodies[0]);
   EXPECT_FALSE(bodies[1]) << "whatever else lies there";
+}
+
+TEST_F(Zones, KillThePlayerAlsoWhereLittleHurtsHim) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->profile.difficultyIndex = 0;
+  Make<KillVolume>({0, 1, 40});
+  Enter(40);
+  EXPECT_FALSE(player->IsDead()) << "he has a last chance";
+  world.Run(3);
+  EXPECT_TRUE(player->IsDead());
 }
 
 TEST_F(Zones, BringWhoeverFallsOutOfTheirHallBack) {
