@@ -119,9 +119,10 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   heldItem = weapon;
   maxAmmo = weapon->StartingAmmo();
   SetAmmo(amount == -1 ? maxAmmo : amount);
-  spreadHeat_ = delayHeat_ = shakeHeat_ = 0;
-  salvoShotsLeft_ = volleyShots_ = 0;
-  nextFireTime = volleyReadyTime_ = nextDryNotice_ = 0;
+  heat_ = {};
+  salvo_ = {};
+  volley_ = {};
+  nextFireTime = nextDryNotice_ = 0;
   earlyClick_ = -1;  // it was meant for the last one
   ReportHeldItem();
   SpawnHeldModel();

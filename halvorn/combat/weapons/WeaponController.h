@@ -6,6 +6,8 @@
 #include "engine/base/Listeners.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/combat/weapons/FiringHeat.h"
+#include "halvorn/combat/weapons/Volley.h"
 #include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/util/pools/PooledObject.h"
 
@@ -119,8 +121,8 @@ class WeaponController : public Behaviour {
   void AddFiredListener(Delegate<void()> callback) { fired_.Add(callback); }
   /// When it has rested after a volley.
   void AddVolleyReadyListener(Delegate<void()> callback) { volleyReady_.Add(callback); }
-  void ResetVolley() { volleyShots_ = 0; }
-  bool IsResting() const { return volleyReadyTime_ > 0; }  ///< after a volley
+  void ResetVolley() { volley_.Reset(); }
+  bool IsResting() const { return volley_.IsResting(); }
   void UpdateSpread();  ///< warms up by a frame of firing, once in each; TryFire does it, too
 
   /// Places the gadget's device, or sets off the one that waits for it.
@@ -211,7 +213,6 @@ class WeaponController : public Behaviour {
   void BeReadyAgain(const WeaponItem& weapon);
   bool IsRelieved() const;
   void Refill(const WeaponItem& weapon);
-  void CoolDown(const WeaponItem& weapon);
 
   // Gadgets; GadgetUse.cpp.
   void PlaceDevice(StatModifierDefinition& gadget);
@@ -238,13 +239,11 @@ class WeaponController : public Behaviour {
   Ref<ReturningThrownWeapon> thrown_;   ///< part of its model; may be none
   Ref<ContactZoneDriver> contactZone_;  ///< of its owner; may be none
 
-  float spreadHeat_ = 0, delayHeat_ = 0, shakeHeat_ = 0;
+  FiringHeat heat_;
   float warmedAt_ = -1;  ///< game time
   Vector2 sweepStep_{0.25f, -0.25f};
-  int salvoShotsLeft_ = 0;
-  float nextSalvoShotTime_ = 0;
-  int volleyShots_ = 0;
-  float volleyReadyTime_ = 0;  ///< 0 while it doesn't rest
+  Salvo salvo_;
+  Volley volley_;
   float refillTime_ = 0;
   float nextMuzzleEffectTime_ = 0;
   Ref<WeaponItem> ripening_;  ///< whose shot ripens in his hand, which may hold another by now

@@ -78,8 +78,7 @@ bool WeaponController::IsReady(WeaponItem& weapon, bool followUp) {
   if (MustRest()) return false;
   UpdateSpread();
   if (!followUp && !heldBeam_ && nextFireTime > Time::time) return false;
-  if (weapon.volleySize > 0 && volleyShots_ >= weapon.volleySize) return false;
-  return !StandsBack();
+  return !volley_.IsOver(weapon) && !StandsBack();
 }
 
 /// Another hand of the same owner that holds out a shield, and wants to be alone; none usually.
@@ -110,8 +109,7 @@ bool WeaponController::TakeNextModel() {
   std::erase(models_, nullptr);
   const int count = EntryCount();
   if (count == 0) {
-    volleyShots_ = HeldWeapon()->volleySize;
-    volleyReadyTime_ = Time::time;
+    volley_.Break(*HeldWeapon());
     return false;
   }
   modelIndex_ = (modelIndex_ + modelStep_) % count;
@@ -154,7 +152,7 @@ void WeaponController::Click(const WeaponItem& weapon) {
   RunRecord* run = SaveManager::CurrentRun();
   if (isSpent && run) run->RemoveEntry(heldItem);
   nextFireTime = Time::time + 1 + weapon.salvoCount * weapon.salvoInterval;
-  salvoShotsLeft_ = 0;
+  salvo_.Break();
   SoundLibrary::PlayWeaponCue(gameObject);
   Recoil({0, 0, -0.035f}, {-4, 0, 0});
   EndFiring();
@@ -202,7 +200,7 @@ float WeaponController::ShareOfPauses() const {
 
 float WeaponController::Pause(const WeaponItem& weapon) const {
   return ShareOfPauses() *
-         (delayHeat_ + weapon.fireInterval + weapon.salvoCount * weapon.salvoInterval);
+         (heat_.pause + weapon.fireInterval + weapon.salvoCount * weapon.salvoInterval);
 }
 
 /// A long frame has room for several shots: else a computer that stutters would cost him some.
@@ -249,12 +247,8 @@ void WeaponController::ShowFiringObject(const WeaponItem& weapon) {
 /// When it can fire again, and all that goes by its last shot.
 void WeaponController::SetTimes(const WeaponItem& weapon) {
   const float now = Time::time;
-  if (weapon.volleySize > 0 && ++volleyShots_ >= weapon.volleySize)
-    volleyReadyTime_ = now + weapon.volleyCooldown;
-  if (weapon.salvoCount > 1) {
-    salvoShotsLeft_ = (salvoShotsLeft_ > 0 ? salvoShotsLeft_ : weapon.salvoCount) - 1;
-    nextSalvoShotTime_ = now + weapon.salvoInterval * ShareOfPauses();
-  }
+  volley_.Count(weapon);
+  salvo_.Count(weapon, weapon.salvoInterval * ShareOfPauses());
   nextFireTime = TimeScaleUtility::NextShot(nextFireTime, Pause(weapon));
   lastFireTime = now;
   refillTime_ = now + weapon.reloadDelay;
@@ -300,7 +294,7 @@ float WeaponController::WidestStray() const {
 Vector2 WeaponController::Stray(const WeaponItem& weapon, int index) {
   const float place = index - (weapon.projectilesPerShot - 1) * 0.5f;
   const float fan = place * weapon.fanSpacing * 2 * kWidestStray;
-  const float width = (1 - Mathf::Clamp01(weapon.accuracy - spreadHeat_)) * WidestStray();
+  const float width = (1 - Mathf::Clamp01(weapon.accuracy - heat_.spread)) * WidestStray();
   const float pitch = Random::Range(-width, width), yaw = Random::Range(-width, width);
   if (weapon.sweepPattern) return sweep * fan;
   const float pitchSide = MathHelpers::RandomMinusOneOrZero();
@@ -473,7 +467,7 @@ void WeaponController::ShowShot(WeaponItem& weapon) {
     eye.Punch(weapon.recoilRotationKick.x * kView,
               weapon.recoilRotationKick.z * kView * (Looks::Chance().value() < 0.5f ? 1 : -1));
   if (weapon.shakePerShot > 0)
-    eye.AddForce2(Looks::Chance().onUnitSphere() * (weapon.shakePerShot * 0.75f + shakeHeat_));
+    eye.AddForce2(Looks::Chance().onUnitSphere() * (weapon.shakePerShot * 0.75f + heat_.shake));
 }
 
 /// How much a shot of the player's lights the place. Those that follow each other quickly, from

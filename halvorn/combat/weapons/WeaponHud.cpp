@@ -50,7 +50,7 @@ WeaponController::Supply WeaponController::AmmoState() const {
 float WeaponController::IntervalHeatFraction() const {
   const auto weapon = HeldWeapon();
   const bool heats = weapon && weapon->delayGrowth != 0 && weapon->delayLimit != 0;
-  return heats ? delayHeat_ / weapon->delayLimit : 1;
+  return heats ? heat_.pause / weapon->delayLimit : 1;
 }
 
 std::string WeaponController::GetAmmoText() const {

@@ -64,7 +64,7 @@ void WeaponController::Update() {
       InputService::GetButtonDown(fireActionName))
     UseGadget();
   LetRipeShotGo();
-  if (isPlayer_ && spreadHeat_ > 0) CrosshairOverlay::Widen(WidestStray() * spreadHeat_);
+  if (isPlayer_ && heat_.spread > 0) CrosshairOverlay::Widen(WidestStray() * heat_.spread);
   if (firingObject_) firingObject_->transform->SetLocalRotation(Quaternion::Identity);
   const auto weapon = HeldWeapon();
   // After the button: who has pulled again meanwhile goes on with it.
@@ -300,18 +300,10 @@ void WeaponController::SetAttachedEffect(bool on) {
   if (auto zone = attachedEffect_->GetComponentInChildren<Collider>()) zone->SetEnabled(on);
 }
 
-/// Towards a limit that lies on either side of 0.
-static void Grow(float& heat, float rate, float limit) {
-  if (rate > 0) heat = Mathf::Min(heat + rate * Time::deltaTime, limit);
-  if (rate < 0) heat = Mathf::Max(heat + rate * Time::deltaTime, limit);
-}
-
 void WeaponController::UpdateSpread() {
   const auto weapon = HeldWeapon();
   if (!weapon || std::exchange(warmedAt_, Time::time) == Time::time) return;
-  Grow(spreadHeat_, weapon->spreadGrowth, weapon->spreadLimit);
-  Grow(delayHeat_, weapon->delayGrowth, weapon->delayLimit);
-  Grow(shakeHeat_, weapon->shakeGrowth, weapon->shakeLimit);
+  heat_.WarmUp(*weapon);
   if (weapon->ownerRateChange != 0 && ownerBody)
     ownerBody->appearFraction =
         Mathf::Max(ownerBody->appearFraction + weapon->ownerRateChange * Time::deltaTime,
@@ -333,21 +325,16 @@ void WeaponController::FixedUpdate() {
   }
   const auto weapon = HeldWeapon();
   if (!weapon) return;
-  const float now = Time::time;
-  if (now > refillTime_ && !IsRelieved()) {
+  if (Time::time > refillTime_ && !IsRelieved()) {
     const bool wasDry = IsDry(*weapon);
     Refill(*weapon);
     if (wasDry && !IsDry(*weapon)) BeReadyAgain(*weapon);
   }
-  if (!triggerHeld) CoolDown(*weapon);
-  if (volleyReadyTime_ > 0 && volleyReadyTime_ < now) {
-    volleyReadyTime_ = 0;
-    volleyShots_ = 0;
-    volleyReady_();
-  }
-  if (salvoShotsLeft_ <= 0 || now <= nextSalvoShotTime_) return;
+  if (!triggerHeld) heat_.CoolDown(*weapon);
+  if (volley_.EndRest()) volleyReady_();
+  if (!salvo_.IsNextDue()) return;
   if ((weapon->ShowsAmmo() && ammo == 0) || IsPutAway())
-    salvoShotsLeft_ = 0;
+    salvo_.Break();
   else
     TryFire(true);
 }
@@ -387,16 +374,6 @@ void WeaponController::Refill(const WeaponItem& weapon) {
     ammo = Mathf::Min(ammo + amount, maxAmmo);
   }
   RefreshHudIfAmmoChanged();
-}
-
-void WeaponController::CoolDown(const WeaponItem& weapon) {
-  const auto cool = [](float& heat, float recovery) {
-    heat -= heat * Mathf::Clamp01(Time::deltaTime * recovery);
-    if (recovery > 0 && std::fabs(heat) < 0.005f) heat = 0;
-  };
-  cool(spreadHeat_, weapon.spreadRecovery);
-  cool(delayHeat_, weapon.delayRecovery);
-  cool(shakeHeat_, weapon.shakeRecovery);
 }
 
 }  // namespace halvorn
