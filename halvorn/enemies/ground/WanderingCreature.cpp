@@ -13,19 +13,13 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/walkers/WalkerBodyComponent.h"
 #include "halvorn/bodies/WalkerFall.h"
-#include "halvorn/bodies/spots/NavNode.h"
-#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/PlayerNear.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/ground/GroundPath.h"
-#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
-#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/LayerRules.h"
-#include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
-#include "halvorn/util/space/SpatialGridRegistry.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
 namespace halvorn {
@@ -52,6 +46,7 @@ void WanderingCreature::Start() {
   if (!landingProbe) landingProbe = transform;
   ground_ = {transform, eye, tracker_};
   walk_ = {body_, landingProbe, eye, ground_};
+  stroll_ = {transform, eye, ground_};
   phase_ = Random::value();
   EndLeap();
 }
@@ -60,7 +55,7 @@ void WanderingCreature::FixedUpdate() {
   if (!body_ || !tracker_ || (fall_ && !fall_->IsUp())) return;
   if (!walk_.leaps) walk_.RideAlong();
   if (!isBound_) {
-    isBound_ = FindRoom();
+    isBound_ = stroll_.FindHome();
   } else if (walk_.IsPushed()) {
     walk_.speed = 0;  // it slides until it has found its feet again
     GiveUpLeap();
@@ -76,35 +71,6 @@ void WanderingCreature::FixedUpdate() {
 void WanderingCreature::Play(const std::string& clip) const {
   constexpr float kBlend = 0.12f;  // seconds from one pose to the next
   if (clips) clips->CrossFade(clip, kBlend);
-}
-
-// ---- Its room ----------------------------------------------------------------------------------
-
-/// Learns which nodes it can see from here, or else which spots on the floor. Where there are none,
-/// it keeps to those it knows.
-bool WanderingCreature::FindRoom() {
-  const auto level = LevelManager::Instance();
-  const auto grids = SpatialGridRegistry::Instance();
-  const auto home = RoomArea::FindContaining(transform);
-  if (!home && level && !level->levelRooms.empty()) return false;
-  constexpr float kReach = 60;  // metres
-  std::vector<Ref<NavNode>> nodes;
-  if (grids) grids->Query(transform->Position(), kReach, true, false, nodes);
-  std::vector<Ref<SpatialGridTag>> seen;
-  const auto look = [&](const auto& spots) {
-    for (const auto& spot : spots) {
-      if (!spot || Ref<RoomArea>(spot->owner) != home) continue;
-      const Vector3 way = SpatialMath::Flatten(spot->transform->Position() - eye->Position());
-      if (ground_.IsClear(way, way.Magnitude())) seen.push_back(spot);
-    }
-  };
-  look(nodes);
-  if (seen.empty() && level) look(level->actorSpawnPoints);
-  if (seen.empty() && !waypoints_.empty()) return true;
-  waypoints_ = std::move(seen);
-  targetPoint_ = home_ = transform->Position();
-  hasWaypoint_ = true;
-  return true;
 }
 
 // ---- Hunting -----------------------------------------------------------------------------------
@@ -481,58 +447,36 @@ void WanderingCreature::Wander() {
   GiveUpLeap();
   backsOff_ = false;
   if (std::exchange(alerted_, false)) CalmDown();
-  const Vector3 way = SpatialMath::Flatten(targetPoint_ - transform->Position());
-  const bool arrives = hasWaypoint_ && way.Magnitude() < arriveDistance;
-  if (arrives || !hasWaypoint_) ChooseWaypoint(arrives);
+  if (stroll_.GoOn(arriveDistance)) Pause();
   pauseTimer_ += Time::fixedDeltaTime;
-  if (pauseTimer_ < pauseTime || !hasWaypoint_) {
+  if (pauseTimer_ < pauseTime || !stroll_.IsGoing()) {
     walk_.Change(-deceleration, walkSpeed);
   } else if (std::exchange(pauseStarted_, false)) {
     Play(walkClip);
   } else {
-    const Vector3 ahead = walk_.GoRound(way.Normalized());
+    const Vector3 ahead = walk_.GoRound(stroll_.Way().Normalized());
     walk_.TurnTo(ahead, turnRate);
     walk_.Change(acceleration, walkSpeed);
     const bool isHeldUp = walk_.IsHeldUp();
-    if (isHeldUp && targetPoint_ == home_ && way.Magnitude() < 2 * arriveDistance) {
-      home_ = targetPoint_ = transform->Position();  // another one stands there now
-    } else if (isHeldUp || !ground_.IsGroundAhead(ahead)) {
-      hasWaypoint_ = false;
-      turnsBack_ = targetPoint_ != home_;
-    }
+    if (isHeldUp && stroll_.IsNearHome(2 * arriveDistance))
+      stroll_.SettleHere();  // another one stands there now
+    else if (isHeldUp || !ground_.IsGroundAhead(ahead))
+      stroll_.TurnBack();
   }
   walk_.Advance(transform->Forward());
 }
 
 /// The hunt may have led it anywhere.
 void WanderingCreature::CalmDown() {
-  hasWaypoint_ = false;
   path_.clear();
-  FindRoom();
+  stroll_.FindHome();
   pauseStarted_ = true;
   Play(idleClip);
 }
 
-/// Where it has arrived it knows the way back, though a corner may hide that from a step beside.
-void WanderingCreature::ChooseWaypoint(bool knowsWay) {
-  constexpr int kDraws = 10;
-  hasWaypoint_ = false;
-  const auto goTo = [this](Vector3 place, bool isKnown) {
-    targetPoint_ = place;
-    const Vector3 way = SpatialMath::Flatten(place - transform->Position());
-    hasWaypoint_ =
-        way.Magnitude() > arriveDistance && (isKnown || ground_.IsClear(way, way.Magnitude()));
-  };
-  const auto draw = [&](bool isKnown) {
-    if (const auto spot = SharedHelpers::RandomElement(waypoints_))
-      goTo(spot->transform->Position(), isKnown);
-  };
-  if (std::exchange(turnsBack_, false)) goTo(home_, false);
-  for (int i = 0; i < kDraws && !hasWaypoint_; ++i) draw(false);
-  if (!hasWaypoint_) goTo(home_, knowsWay);  // some corners see nothing else
-  if (!hasWaypoint_ && knowsWay) draw(true);
-  if (!hasWaypoint_) return;  // it stays where it is and tries again
-  if (waypointMarker) waypointMarker->SetPosition(targetPoint_);
+/// Before it sets out.
+void WanderingCreature::Pause() {
+  if (waypointMarker) waypointMarker->SetPosition(stroll_.Goal());
   pauseTimer_ = 0;
   if (!std::exchange(pauseStarted_, true)) Play(idleClip);
 }

@@ -7,6 +7,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/ground/GroundSense.h"
 #include "halvorn/enemies/ground/GroundWalk.h"
+#include "halvorn/enemies/ground/Stroll.h"
 
 namespace engine {
 class Animation;
@@ -14,8 +15,6 @@ class Animation;
 
 namespace halvorn {
 
-class Room;
-class SpatialGridTag;
 class WalkerBodyComponent;
 class WalkerFall;
 
@@ -57,7 +56,6 @@ class WanderingCreature : public StunPart {
 
  private:
   void Play(const std::string& clip) const;
-  bool FindRoom();
 
   Vector3 TargetWay() const;
   void Chase();
@@ -95,21 +93,17 @@ class WanderingCreature : public StunPart {
 
   void Wander();
   void CalmDown();
-  void ChooseWaypoint(bool knowsWay);
+  void Pause();
 
   GroundSense ground_;
   GroundWalk walk_;
+  Stroll stroll_;
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
   Ref<WalkerFall> fall_;           ///< may be none
   Ref<WalkerBodyComponent> legs_;  ///< may be none
-  std::vector<Ref<SpatialGridTag>> waypoints_;
-  Vector3 home_;            ///< where it saw them all
-  bool turnsBack_ = false;  ///< before a gap, or somebody in its way
-  bool isBound_ = false;    ///< it knows its room
-
-  Vector3 targetPoint_;
-  bool hasWaypoint_ = false, pauseStarted_ = false, alerted_ = false;
+  bool isBound_ = false;           ///< it knows its room
+  bool pauseStarted_ = false, alerted_ = false;
   float pauseTimer_ = 0;
 
   static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
