@@ -32,8 +32,6 @@ DESCRIBE(WanderingCreature,
          NEEDS(Rigidbody, TargetTracker))
 
 constexpr float kCrouched = 0.1f;  // of its turn rate; who runs past it then is missed
-constexpr float kLeapsUp = 2.2f;   // metres, to whoever stands on something
-constexpr float kStepDown = 1;     // metres; lower ones it would leap over
 constexpr float kSpare = 1;        // metres that it backs off too far
 constexpr float kTurn = 0.8f;      // seconds until another may crouch: one can dodge each
 
@@ -47,6 +45,7 @@ void WanderingCreature::Start() {
   ground_ = {transform, eye, tracker_};
   walk_ = {body_, landingProbe, eye, ground_};
   stroll_ = {transform, eye, ground_};
+  leap_ = {body_, landingProbe, ground_};
   phase_ = Random::value();
   EndLeap();
 }
@@ -60,7 +59,7 @@ void WanderingCreature::FixedUpdate() {
     walk_.speed = 0;  // it slides until it has found its feet again
     GiveUpLeap();
   } else if (walk_.leaps) {
-    Fly();
+    if (!leap_.GoOn(walk_)) Land();
   } else if (tracker_->HasTarget()) {
     Chase();
   } else {
@@ -103,7 +102,9 @@ void WanderingCreature::Chase() {
   }
   if (KeepsAway(distance) || Climbs(way)) return;
   const bool isNear = distance < pounceRange && !dropsToHim;  // and has rested, or it'd keep away
-  if (isNear && way.y > -kStepDown && !ground_.CanLand(eye->Position(), way) && Circle(way)) return;
+  if (isNear && way.y > -GroundLeap::kStepDown && !ground_.CanLand(eye->Position(), way) &&
+      Circle(way))
+    return;
   if (isNear && LeavesCorner(way)) return;
   Hurry(!isNear && Time::time >= restUntil_);
   walk_.Advance(isNear ? transform->Forward() : GoAlongEdge(walk_.GoRound(transform->Forward())));
@@ -187,9 +188,9 @@ bool WanderingCreature::Circle(Vector3 way) {
 bool WanderingCreature::IsFree(Vector3 way, Vector3 aside) const {
   constexpr float kBody = 0.6f;  // metres
   const Vector3 from = eye->Position() + aside;
-  const Vector3 leap =
-      Vector3::MoveTowards(SpatialMath::Flatten(way) - aside, Vector3::Zero, hasBounced_ ? 1 : 2);
-  if (!hasBounced_) return !ground_.FindWall(from, leap, kBody);
+  const Vector3 leap = Vector3::MoveTowards(SpatialMath::Flatten(way) - aside, Vector3::Zero,
+                                            leap_.HasBounced() ? 1 : 2);
+  if (!leap_.HasBounced()) return !ground_.FindWall(from, leap, kBody);
   // What it has struck was no stairs.
   return !Physics::SphereCast(from, kBody, leap.Normalized(), leap.Magnitude(), kSolidLayers);
 }
@@ -217,7 +218,7 @@ bool WanderingCreature::LeavesCorner(Vector3 way) {
 /// Where nothing leads round him, it leaps no farther than he stands.
 void WanderingCreature::Crouch(Vector3 way) {
   const float wait = crouchTime + TimeToTurnTo(*transform);
-  leapsShort_ = !ground_.CanLand(eye->Position(), way);
+  leap_.endsAtHim = !ground_.CanLand(eye->Position(), way);
   *nextTurnAt_ = Time::time + std::max(wait, kTurn);
   leapAt_ = Time::time + wait;
   Play(crouchClip);
@@ -254,60 +255,15 @@ float WanderingCreature::Weave() const {
 void WanderingCreature::Leap() {
   leapAt_ = 0;
   SetAirborne(true);
-  hasBounced_ = backsOff_ = false;
-  const auto ledge = ground_.FindLedge(TargetWay(), pounceRange);
-  climbs_ = ledge.height > 0;
-  edge_ = transform->Position().y + ledge.height;
-  leapDirection_ = climbs_ ? ledge.into : SpatialMath::Flatten(transform->Forward()).Normalized();
-  const float push = LeapPush(), far = SpatialMath::Flatten(TargetWay()).Magnitude();
-  const float rise = push / body_->Mass(), up = TargetWay().y;
-  const float atHim = std::sqrt(std::max(0.f, rise * rise + 2 * Physics::gravity->y * up));
-  const float inAir = (rise + atHim) / -Physics::gravity->y;  // seconds
-  const bool aims = leapsShort_ || up < -kStepDown || up > kLeapsUp;
-  leapSpeed_ = aims ? std::min(airSpeed, far / inAir) : airSpeed;
-  walk_.speed = std::min(std::max(walk_.speed, airSpeed / 2), leapSpeed_);
-  if (climbs_) {  // or it would rub on the wall, and fall short
-    walk_.speed = 0;
-    leapSpeed_ = chaseSpeed / 2;
-  }
-  walk_.Advance(leapDirection_);
-  body_->AddForce(Vector3::Up * push, ForceMode::Impulse);
+  backsOff_ = false;
+  leap_.Begin(walk_, TargetWay(),
+              {.push = pounceForce * TimeScaleUtility::kStep,
+               .reach = pounceRange,
+               .speed = airSpeed,
+               .least = chaseSpeed / 2,
+               .acceleration = acceleration});
   Play(jumpClip);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
-}
-
-/// Upwards, in newton seconds. Whoever stands on something is reached, too.
-float WanderingCreature::LeapPush() const {
-  constexpr float kOver = 0.4f, kOverEdge = 0.9f;  // metres
-  const float usual = pounceForce * TimeScaleUtility::kStep;
-  const float height = climbs_ ? edge_ - transform->Position().y : TargetWay().y;
-  if (!climbs_ && (height < kOver || !LeapsUpTo(TargetWay()))) return usual;
-  return std::max(usual, body_->Mass() * std::sqrt(-2 * Physics::gravity->y *
-                                                   (height + (climbs_ ? kOverEdge : kOver))));
-}
-
-void WanderingCreature::Fly() {
-  constexpr float kFeet = 0.1f;  // metres
-  if (climbs_) return RiseToLedge();
-  const bool hasMetSomething =
-      SpatialMath::Flatten(body_->Velocity()).Magnitude() < walk_.speed / 3;
-  if (hasMetSomething) {  // and falls off it, or lies on somebody
-    if (std::exchange(hasBounced_, true)) return Land();
-    leapDirection_ = -leapDirection_;
-    walk_.speed = leapSpeed_ = chaseSpeed / 2;
-  }
-  walk_.Change(acceleration, leapSpeed_);
-  walk_.Advance(leapDirection_);
-  const Vector3 feet = landingProbe->Position();
-  if (body_->Velocity().y <= 0 && Physics::CheckSphere(feet, kFeet, kFirmLayers)) Land();
-}
-
-/// Straight up before it, and over its edge.
-void WanderingCreature::RiseToLedge() {
-  const bool isOver = transform->Position().y > edge_;
-  walk_.speed = isOver ? chaseSpeed / 2 : 0;
-  climbs_ = !isOver && body_->Velocity().y > 0;
-  walk_.Advance(leapDirection_);
 }
 
 void WanderingCreature::Land() {
@@ -358,12 +314,7 @@ void WanderingCreature::WatchWay() {
 
 bool WanderingCreature::IsWithinReach(Vector3 way) const {
   return SpatialMath::Flatten(way).Magnitude() < pounceRange && way.y > -pounceRange &&
-         (LeapsUpTo(way) || ground_.FindLedge(way, pounceRange).height > 0);
-}
-
-/// At whoever stands where only he fits, on a post for one.
-bool WanderingCreature::LeapsUpTo(Vector3 way) const {
-  return way.y < kLeapsUp || ground_.IsOpenUpTo(way);
+         (leap_.ReachesUpTo(way) || ground_.FindLedge(way, pounceRange).height > 0);
 }
 
 void WanderingCreature::WatchProgress() {

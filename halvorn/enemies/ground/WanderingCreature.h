@@ -5,6 +5,7 @@
 
 #include "engine/base/Static.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/ground/GroundLeap.h"
 #include "halvorn/enemies/ground/GroundSense.h"
 #include "halvorn/enemies/ground/GroundWalk.h"
 #include "halvorn/enemies/ground/Stroll.h"
@@ -63,7 +64,6 @@ class WanderingCreature : public StunPart {
   Vector3 GoAlongEdge(Vector3 way);
   bool KeepsAway(float distance);
   bool Climbs(Vector3 way);
-  void RiseToLedge();
   bool IsReady(Vector3 leap) const;
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool Circle(Vector3 way);
@@ -72,19 +72,16 @@ class WanderingCreature : public StunPart {
   void Crouch(Vector3 way);
   void StayCrouched();
   void WindUp();
-  void Fly();
   Vector3 Foreseen(float distance) const;
   float Weave() const;
   void Land();
   void Leap();
-  float LeapPush() const;
   void SetAirborne(bool airborne);
   void EndLeap();
   void GiveUpLeap();
 
   void WatchWay();
   bool IsWithinReach(Vector3 way) const;
-  bool LeapsUpTo(Vector3 way) const;
   void WatchProgress();
   bool GetsOn(Vector3 way);
   Routine SeekPath();
@@ -98,6 +95,7 @@ class WanderingCreature : public StunPart {
   GroundSense ground_;
   GroundWalk walk_;
   Stroll stroll_;
+  GroundLeap leap_;
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
   Ref<WalkerFall> fall_;           ///< may be none
@@ -112,12 +110,6 @@ class WanderingCreature : public StunPart {
   float windsAt_ = 0;                       ///< game time; when it is heard again before it leaps
   float restUntil_ = 0;                     ///< game time
   bool backsOff_ = false;
-  bool hasBounced_ = false;  ///< in its last leap
-  bool leapsShort_ = false;
-  float leapSpeed_ = 0;
-  bool climbs_ = false;  ///< it rises to an edge
-  float edge_ = 0;       ///< how high that is, in the world
-  Vector3 leapDirection_;
 
   static inline Static<RoutineHandle> search_;  ///< for a path; one of them at a time
   float seeksAt_ = 0;                           ///< game time; not before
