@@ -46,6 +46,7 @@ void WanderingCreature::Start() {
   walk_ = {body_, landingProbe, eye, ground_};
   stroll_ = {transform, eye, ground_};
   leap_ = {body_, landingProbe, ground_};
+  detour_ = Detour(transform);
   phase_ = Random::value();
   EndLeap();
 }
@@ -82,7 +83,7 @@ void WanderingCreature::Chase() {
   if (!std::exchange(alerted_, true)) Play(alertClip);
   pauseTimer_ = 0;
   WatchWay();
-  if (FollowsPath()) return;
+  if (FollowsDetour()) return;
   const Vector3 way = TargetWay();
   const float distance = SpatialMath::Flatten(way).Magnitude();
   const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
@@ -296,20 +297,12 @@ void WanderingCreature::GiveUpLeap() {
 /// It runs straight at whom it sees. As soon as he is hidden, or it doesn't get on, it looks for a
 /// way; one of them at a time.
 void WanderingCreature::WatchWay() {
-  constexpr float kMoved = 4;  // metres
   const Vector3 way = TargetWay();
   // It stays on its path until it is well past a corner, or it would turn back there.
   const bool isHidden =
-      !ground_.IsClear(way, way.Magnitude()) || (!path_.empty() && !IsFree(way, {}));
-  if (leapAt_ != 0 || (!isHidden && IsWithinReach(way))) {
-    path_.clear();
-    return WatchProgress();
-  }
-  const bool getsOn = GetsOn(way);
-  const bool hasMoved = Vector3::Distance(pathEnd_, transform->Position() + way) > kMoved;
-  if (!getsOn || (hasMoved && !isHidden)) path_.clear();
-  const bool needsPath = !getsOn || (isHidden && (hasMoved || path_.empty()));
-  if (needsPath && !*search_ && Time::time >= seeksAt_) *search_ = StartCoroutine(SeekPath());
+      !ground_.IsClear(way, way.Magnitude()) || (detour_.IsOn() && !IsFree(way, {}));
+  if (leapAt_ != 0 || (!isHidden && IsWithinReach(way))) return detour_.GoStraight();
+  if (detour_.IsNeeded(way, isHidden) && !*search_) *search_ = StartCoroutine(SeekWay());
 }
 
 bool WanderingCreature::IsWithinReach(Vector3 way) const {
@@ -317,71 +310,38 @@ bool WanderingCreature::IsWithinReach(Vector3 way) const {
          (leap_.ReachesUpTo(way) || ground_.FindLedge(way, pounceRange).height > 0);
 }
 
-void WanderingCreature::WatchProgress() {
-  watchedSince_ = Time::time;
-  watchedFrom_ = transform->Position();
-}
-
-/// Along its path, or else nearer to where he is now.
-bool WanderingCreature::GetsOn(Vector3 way) {
-  constexpr float kPatience = 0.7f, kLeast = 1.5f;  // seconds; metres
-  const float passed = Time::time - watchedSince_;
-  if (passed < kPatience) return true;
-  const Vector3 since = transform->Position() - watchedFrom_;
-  const float gain =
-      path_.empty() ? (since + way).Magnitude() - way.Magnitude() : since.Magnitude();
-  const bool wasBusy = passed > 2 * kPatience;
-  if (gain < kLeast && !wasBusy) return false;
-  WatchProgress();
-  return true;
-}
-
-Routine WanderingCreature::SeekPath() {
-  constexpr int kEach = 160;                      // places in a step
-  constexpr float kPause = 0.5f, kLongPause = 2;  // seconds
-  constexpr float kDeepest = 40;                  // metres
-  pathEnd_ = tracker_->target->transform->Position();
-  const auto floor = Physics::Raycast(pathEnd_ + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
-  GroundPath path(transform->Position(), floor ? floor.point : pathEnd_);
+Routine WanderingCreature::SeekWay() {
+  constexpr int kEach = 160;      // places in a step
+  constexpr float kDeepest = 40;  // metres
+  const Vector3 end = tracker_->target->transform->Position();
+  detour_.Seek(end);
+  const auto floor = Physics::Raycast(end + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
+  GroundPath path(transform->Position(), floor ? floor.point : end);
   while (path.Search(kEach)) {
     co_await FixedStep();
     if (!tracker_->target || !enabled()) co_return;
   }
-  path_ = path.Places();
-  seeksAt_ = Time::time + (path_.empty() ? kLongPause : kPause);
-  WatchProgress();
+  detour_.Take(path.Places());
 }
 
 void WanderingCreature::FallStill() {
   EndLeap();
-  path_.clear();  // it may be carried elsewhere
-}
-
-/// Whether it still goes to a place of its path: a lift may have left, or a blow thrown it
-/// elsewhere.
-bool WanderingCreature::LeadsOn(Vector3 place) const {
-  constexpr float kNext = 3, kUneven = 0.5f;  // metres
-  return SpatialMath::Flatten(place - transform->Position()).Magnitude() < kNext &&
-         Physics::Raycast(place + Vector3::Up * kUneven, Vector3::Down, 2 * kUneven, kFirmLayers);
+  detour_.Drop();  // it may be carried elsewhere
 }
 
 /// False when it has none, or has come to its end.
-bool WanderingCreature::FollowsPath() {
-  constexpr float kPassed = 1.2f, kThere = 0.7f, kBelow = 2;  // metres
-  constexpr float kFalls = 1;                                 // metres a second
+bool WanderingCreature::FollowsDetour() {
+  constexpr float kThere = 0.7f;  // metres
+  constexpr float kFalls = 1;     // metres a second
   constexpr float kEase = 8;  // a second, of the way that is left; or it would swing as it falls
-  const auto isPassed = [this](Vector3 place) {
-    const Vector3 way = place - transform->Position();
-    return SpatialMath::Flatten(way).Magnitude() < kPassed && way.y > -kBelow;
-  };
-  path_.erase(path_.begin(), std::ranges::find_if_not(path_, isPassed));
-  if (path_.empty()) return false;
-  const Vector3 way = path_.front() - transform->Position();
-  const bool hangs = way.y < -kBelow && SpatialMath::Flatten(way).Magnitude() < kThere &&
+  detour_.Pass();
+  if (!detour_.IsOn()) return false;
+  const Vector3 way = detour_.Way();
+  const bool hangs = way.y < -Detour::kBelow && SpatialMath::Flatten(way).Magnitude() < kThere &&
                      body_->Velocity().y > -kFalls;  // on the edge that it should drop from
   const Vector3 on = hangs ? transform->Forward() : SpatialMath::Flatten(way);
-  if (!ground_.IsGroundAhead(on) && !LeadsOn(path_.front())) {
-    path_.clear();
+  if (!ground_.IsGroundAhead(on) && !detour_.LeadsOn()) {
+    detour_.Drop();
     return false;
   }
   const bool isBelow = on.Magnitude() <= kThere;  // it would whirl round as it falls there
@@ -419,7 +379,7 @@ void WanderingCreature::Wander() {
 
 /// The hunt may have led it anywhere.
 void WanderingCreature::CalmDown() {
-  path_.clear();
+  detour_.Drop();
   stroll_.FindHome();
   pauseStarted_ = true;
   Play(idleClip);

@@ -5,6 +5,7 @@
 
 #include "engine/base/Static.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/enemies/ground/Detour.h"
 #include "halvorn/enemies/ground/GroundLeap.h"
 #include "halvorn/enemies/ground/GroundSense.h"
 #include "halvorn/enemies/ground/GroundWalk.h"
@@ -82,11 +83,8 @@ class WanderingCreature : public StunPart {
 
   void WatchWay();
   bool IsWithinReach(Vector3 way) const;
-  void WatchProgress();
-  bool GetsOn(Vector3 way);
-  Routine SeekPath();
-  bool LeadsOn(Vector3 place) const;
-  bool FollowsPath();
+  Routine SeekWay();
+  bool FollowsDetour();
 
   void Wander();
   void CalmDown();
@@ -96,6 +94,7 @@ class WanderingCreature : public StunPart {
   GroundWalk walk_;
   Stroll stroll_;
   GroundLeap leap_;
+  Detour detour_;
   Ref<TargetTracker> tracker_;
   Ref<Rigidbody> body_;
   Ref<WalkerFall> fall_;           ///< may be none
@@ -112,11 +111,6 @@ class WanderingCreature : public StunPart {
   bool backsOff_ = false;
 
   static inline Static<RoutineHandle> search_;  ///< for a path; one of them at a time
-  float seeksAt_ = 0;                           ///< game time; not before
-  std::vector<Vector3> path_;                   ///< what is left of its way round things
-  Vector3 pathEnd_;                             ///< where he was when it looked for that
-  Vector3 watchedFrom_;                         ///< where it was when it last got on
-  float watchedSince_ = 0;                      ///< game time; then
 
   TYPE(WanderingCreature, StunPart)
 };
