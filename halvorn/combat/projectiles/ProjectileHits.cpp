@@ -191,11 +191,17 @@ static bool IsSurface(const Collider& collider) {
   return LayerRules::IsReservedLayer(collider.gameObject->layer);
 }
 
+/// Who loses the hit points; none for what can't be hurt.
+static DamageableBody* VictimAt(const Component& part) {
+  const auto body = part.GetComponentInParent<DamageableBody>();
+  return body ? &body->Victim() : nullptr;
+}
+
 /// Whether it has gone through another part of the same body.
 bool Projectile::HasPassed(const Touch& touch) const {
-  const auto body = touch.object.GetComponentInParent<DamageableBody>();
-  return body && std::ranges::any_of(flight_.passed, [&](const Ref<Collider>& part) {
-           return part && part->GetComponentInParent<DamageableBody>() == body;
+  const auto* victim = VictimAt(touch.collider);
+  return victim && std::ranges::any_of(flight_.passed, [&](const Ref<Collider>& part) {
+           return part && VictimAt(*part) == victim;
          });
 }
 

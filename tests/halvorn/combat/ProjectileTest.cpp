@@ -186,6 +186,17 @@ TEST_F(Shot, GoesOnWhenItsTargetDiesOfIt) {
   EXPECT_TRUE(log.Lines().empty()) << log.Lines()[0].text;
 }
 
+/// A Lash has nine links with a body each.
+TEST_F(Shot, HurtsWhomItGoesThroughOnce) {
+  const auto whole = Target({0, 2, 10}), limb = Target({0, 2, 14}), next = Target({0, 2, 18});
+  limb->parentBody = whole;
+  weapon->passThroughBodies = true;
+  Launch({0, 2, 0});
+  world.Run(0.5f);
+  EXPECT_EQ(whole->health, 8);
+  EXPECT_EQ(next->health, 8);
+}
+
 /// It flies where its nose points, and each touch turns a thing with a Rigidbody.
 TEST_F(Shot, KeepsItsWayThroughWhoeverItPassesAndOffAWall) {
   prefab->AddComponent<Rigidbody>()->continuous = true;
