@@ -140,7 +140,7 @@ static std::string AskToLeave(std::string_view question) {
   std::string text = Localizer::Translate(question);
   const bool isOfRun = !PopupRequestQueue::Exists();
   if (isOfRun && level && level->timeRunning && !level->levelCleared)
-    text += Text("\n", Localizer::Translate("This level begins anew next time."));
+    text += Text("\n", Localizer::Translate("This level begins anew next time, coins and all."));
   return text;
 }
 
