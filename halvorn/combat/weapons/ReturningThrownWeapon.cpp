@@ -132,13 +132,13 @@ void ReturningThrownWeapon::Cut(Vector3 way, float length) {
     const auto body =
         hit.collider ? hit.collider->gameObject->GetComponentInParent<DamageableBody>() : nullptr;
     if (!body || body->stunnableBody == owner->ownerBody ||
-        std::find(cut_.begin(), cut_.end(), body) != cut_.end())
+        std::find(cut_.begin(), cut_.end(), &body->Victim()) != cut_.end())
       continue;
     // It reaches through thin walls and closed doors, its blows don't.
     const float along = Mathf::Clamp(Vector3::Dot(hit.point - place, way), 0, length);
     const Vector3 beside = place + way * along + offWall_;
     if (SceneObjectUtility::IsLineBlocked(beside, hit.collider->ClosestPoint(beside))) continue;
-    cut_.push_back(body);
+    cut_.push_back(&body->Victim());
     DamageableBody::TellIfItHolds(owner->ownerBody, *hit.collider->gameObject);
     body->TakeHit(weapon.DamageOf(owner->ownerBody), hit.point, hit.normal, &weapon,
                   owner->ownerBody);

@@ -22,6 +22,7 @@ TEST_F(ThrownWeapon, ComesBackWithoutWhatItWasStuckIn) {
   const auto hand = Take("weapons/swallow");
   const auto blade = hand->Model()->GetComponentInChildren<ReturningThrownWeapon>();
   const auto victim = Target({0, 1.5f, 8});
+  Target({0, 1.5f, 12})->parentBody = victim;  // a limb of his
   const auto wall = Box({0, 2, 20}, {8, 6, 0.05f});
   Aim({0, 1.5f, 20});
   const float start = Position().z;
@@ -29,7 +30,7 @@ TEST_F(ThrownWeapon, ComesBackWithoutWhatItWasStuckIn) {
   world.Run(0.8f);
   EXPECT_TRUE(blade->IsOut());
   EXPECT_NEAR(blade->transform->Position().z, 20, 0.2f);
-  EXPECT_EQ(victim->health, 10 - hand->HeldWeapon()->damage) << "cut on its way";
+  EXPECT_EQ(victim->health, 10 - hand->HeldWeapon()->damage) << "cut once on its way";
   EXPECT_GT(Position().z, start + 1) << "pulled there";
 
   Object::Destroy(wall->gameObject);
