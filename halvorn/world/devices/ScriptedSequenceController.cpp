@@ -25,7 +25,7 @@ namespace halvorn {
 
 DESCRIBE(ScriptedSequenceController,
          FIELDS(probeValue, stageLengths, successSoundEvent, stageTrigger, failTrigger,
-                resetTrigger, slideObject, slideFrom, slideTo, hideOnSuccess),
+                resetTrigger, slideObject, slideFrom, slideTo, hideOnSuccess, guardedProbes),
          CALLS(ShowPrompt, HidePrompt, Press, Arrive, Leave))
 
 constexpr int kSigns = 4;
@@ -51,6 +51,7 @@ void ScriptedSequenceController::Awake() {
 void ScriptedSequenceController::SetGuarded(bool guarded) {
   if (probe_) probe_->SetEnabled(guarded);
   if (body_) body_->invulnerable = guarded;
+  for (AimProbe& probe : Alive(guardedProbes)) probe.SetEnabled(!guarded);
 }
 
 void ScriptedSequenceController::SetTrigger(const std::string& name) {

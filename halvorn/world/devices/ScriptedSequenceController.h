@@ -30,6 +30,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
   Ref<GameObject> slideObject;                ///< moves back when it is solved; may be none
   float slideFrom = -6.5f, slideTo = -30;     ///< metres, its z
   std::vector<Ref<Component>> hideOnSuccess;  ///< their objects go then
+  std::vector<Ref<AimProbe>> guardedProbes;   ///< no use before: one could reach between the bars
 
   // For its AimProbe.
   void ShowPrompt();

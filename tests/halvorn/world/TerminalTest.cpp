@@ -17,6 +17,9 @@ class Terminal : public Arena {
   void Approach(std::string_view prefab) {
     thing = world.Spawn(prefab, {0, 0, 20});
     terminal = thing->GetComponentInChildren<ScriptedSequenceController>();
+    Return();
+  }
+  void Return() {
     const Transform& place = *terminal->transform;
     player->motor->SetPosition(place.Position() - place.Forward() * 2);
     Aim(place.Position() + Vector3::Up * 1.4f);
@@ -68,6 +71,26 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
   player->motor->SetPosition({0, 0.1f, 99});
   world.Run(0.1f);
   EXPECT_TRUE(terminal->IsSolved()) << "what was in it may still lie there";
+}
+
+TEST_F(Terminal, KeepsHandsOffWhatIsBehindItsBars) {
+  Approach("devices/cache");
+  const Vector3 key = thing->transform->Find("Inside/Key/Thing")->Position();
+  const auto CountKeys = [&] {
+    player->motor->SetPosition(key + Vector3(0, -1, 1.6f));
+    Aim(key);
+    world.Run(0.3f);
+    Hold("Interact", 1.5f);
+    return player->flaggedItemCount;
+  };
+  EXPECT_EQ(CountKeys(), 0);
+  Return();
+  InputEvents::SetAction("Interact");
+  world.Run(0.2f);
+  Enter(12);
+  InputEvents::SetAction("Interact", 0);
+  world.Run(1.5f);
+  EXPECT_EQ(CountKeys(), 1);
 }
 
 TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
