@@ -260,13 +260,13 @@ bool OffscreenIndicatorEntry::Fade(bool shown) {
 void OffscreenIndicatorEntry::ShowAt(Vector2 place) {
   element->gameObject->SetActive(true);
   RectTransform::Of(*element)->SetAnchoredPosition(place);
-  UpdateScale();
   UpdateColour();
   element->Show(HudIndicatorSettings::Instance()->reshownAlpha);
   constexpr float kPace = 3;  // a second; whether he fights changes at once
-  strength_ = element->group && (element->group->Alpha() > 0 || beside_ < 1)
-                  ? Mathf::MoveTowards(strength_, Strength(), kPace * Time::unscaledDeltaTime)
-                  : Strength();
+  const bool wasSeen = element->group && (element->group->Alpha() > 0 || beside_ < 1);
+  const float step = wasSeen ? kPace * Time::unscaledDeltaTime : Mathf::kInfinity;
+  strength_ = Mathf::MoveTowards(strength_, Strength(), step);
+  UpdateScale(step);
   if (element->group) element->group->SetAlpha(presence_ * strength_ * beside_);
 }
 
@@ -298,7 +298,7 @@ float OffscreenIndicatorEntry::Strength() const {
          Mathf::Lerp(1, settings->farAlpha, Mathf::Clamp01(Distance() / settings->fadeDistance));
 }
 
-void OffscreenIndicatorEntry::UpdateScale() const {
+void OffscreenIndicatorEntry::UpdateScale(float step) {
   const auto settings = HudIndicatorSettings::Instance();
   float scale = settings->BaseScale();
   if (settings->distanceScaling) {
@@ -308,7 +308,8 @@ void OffscreenIndicatorEntry::UpdateScale() const {
     const float most = IsClear() ? scale : std::max(kAside, settings->minScale);
     scale = Mathf::Max(Mathf::Min(near, most), least) * HudIndicatorSettings::ScaleFactor();
   }
-  element->transform->SetLocalScale({scale, scale, 1});
+  scale_ = Mathf::MoveTowards(scale_, scale, step);
+  element->transform->SetLocalScale({scale_, scale_, 1});
 }
 
 void OffscreenIndicatorEntry::UpdateColour() const {

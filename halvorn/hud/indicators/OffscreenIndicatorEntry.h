@@ -107,7 +107,7 @@ class OffscreenIndicatorEntry : public Tracked {
   float Distance() const;
   bool IsClear() const;
   float Strength() const;
-  void UpdateScale() const;
+  void UpdateScale(float step);
   void UpdateColour() const;
   void GatherFramed();
   void DrawBox(const IndicatorView& view, Framed& framed, const Bounds& bounds, bool muted,
@@ -124,6 +124,7 @@ class OffscreenIndicatorEntry : public Tracked {
   float spread_ = 0;                  ///< degrees that it stands off that for others
   Vector2 spot_;                      ///< of the picture, where its target was seen last
   Vector3 point_, way_;               ///< where it is, and from his eye
+  float scale_ = 0;                   ///< of its mark
   float strength_ = 0;                ///< of its opacity
   float beside_ = 1;                  ///< of that, for how far its target is from right behind him
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture

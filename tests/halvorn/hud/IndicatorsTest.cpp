@@ -84,6 +84,18 @@ TEST_F(Marks, TellNearFromFar) {
   EXPECT_TRUE(Shown().empty());
 }
 
+TEST_F(Marks, GrowSmoothlyAsTheirTargetBeginsToFight) {
+  const auto behind = Put({0, 1.7f, -28});
+  ASSERT_EQ(Shown().size(), 1u);
+  const Transform& mark = *behind->entry->element->transform;
+  const float calm = mark.LocalScale().x;
+  behind->entry->foughtTime = Time::time;
+  world.Step();
+  EXPECT_NEAR(mark.LocalScale().x, calm, 0.1f);
+  world.Run(0.5f);
+  EXPECT_GT(mark.LocalScale().x, calm + 0.2f);
+}
+
 TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
   Put({0, 1.7f, 30});
   EXPECT_TRUE(Shown().empty()) << "he sees it";
