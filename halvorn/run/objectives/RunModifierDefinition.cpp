@@ -52,9 +52,12 @@ static const std::vector<Ref<WorldItem>>& ItemsLeft() {
   return LevelManager::Instance()->worldItems;
 }
 
-static int OthersLeft(const WorldItem& item) {
-  return std::count_if(ItemsLeft().begin(), ItemsLeft().end(),
-                       [&](const auto& other) { return other && other.Get() != &item; });
+/// Great machines have to be beaten in any case: counted among them, the last one to fall would
+/// break a promise that he had kept.
+static int FindsLeft(const WorldItem* besides = nullptr) {
+  return std::ranges::count_if(ItemsLeft(), [&](const auto& item) {
+    return item && !item->IsGreatMachine() && item.Get() != besides;
+  });
 }
 
 /// Machines hit one another, and what stands before him. Nobody blames him for that.
@@ -281,7 +284,7 @@ bool LevelEventDefinition::IsAvailableFor(const ContentRoller& choice) const {
 std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
   switch (mode) {
     case LeaveNothing:
-      return Left(ItemsLeft().size());
+      return Left(FindsLeft());
     case UseKeys:
       return Of(std::min(goal.progress, goal.secondProgress), count);
     case FewKeys:
@@ -293,7 +296,7 @@ std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
 }
 
 void LevelEventDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
-  if (mode == LeaveNothing && OthersLeft(broken) == 0) goal.Complete();
+  if (mode == LeaveNothing && FindsLeft(&broken) == 0) goal.Complete();
 }
 
 void LevelEventDefinition::OnAlert(RunModifier& goal) const {
@@ -338,14 +341,6 @@ static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
   const auto& items = LevelManager::Instance()->ItemsOf(kind);
   return std::any_of(items.begin(), items.end(),
                      [&](const auto& item) { return item && item.Get() != besides; });
-}
-
-/// Great machines have to be beaten in any case: counted among them, the last one to fall would
-/// break a promise that he had kept.
-static int FindsLeft(const WorldItem* besides = nullptr) {
-  return std::ranges::count_if(ItemsLeft(), [&](const auto& item) {
-    return item && !item->IsGreatMachine() && item.Get() != besides;
-  });
 }
 
 /// What he has broken, and what drums until it stands again.
