@@ -276,7 +276,7 @@ Projectile::Grip Projectile::FindGrip(const Touch& touch) const {
   if (touch.object.GetComponent<NoStickMarker>()) return Grip::None;
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
   if (!body || body->ownerProjectile == Ref(this)) return Grip::Fast;
-  return body->health > Damage() ? Grip::Riding : Grip::None;
+  return body->Victim().health > Damage() ? Grip::Riding : Grip::None;
 }
 
 SeenSurface Projectile::SeenAt(const Touch& touch) const {

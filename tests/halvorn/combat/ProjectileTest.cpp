@@ -295,11 +295,16 @@ TEST_F(Shot, SitsDownOnlyWhereItIsLet) {
   const auto shot = Launch({0, 2, 0});
   world.Run(0.5f);
   EXPECT_EQ(shot->transform->Parent(), target->transform);
+  const auto limb = Target({3, 2, 10}, 1);
+  limb->parentBody = target;
+  const auto rider = Launch({3, 2, 0});
+  world.Run(0.5f);
+  EXPECT_EQ(rider->transform->Parent(), limb->transform) << "the whole survives it";
   target->gameObject->AddComponent<NoStickMarker>();
   const auto other = Launch({0.3f, 2, 0});
   world.Run(0.5f);
   EXPECT_GT(other->transform->Position().z, 11) << "it has gone through him";
-  EXPECT_EQ(target->health, 6);
+  EXPECT_EQ(target->health, 4);
 }
 
 TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
