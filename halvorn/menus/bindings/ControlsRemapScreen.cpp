@@ -162,7 +162,10 @@ bool ControlsRemapScreen::IsReady() const {
 }
 
 void ControlsRemapScreen::Update() {
-  if (selectionLocked && IsReady()) selectionLocked = false;
+  if (selectionLocked && IsReady()) {
+    selectionLocked = false;
+    EnableRaycasts();
+  }
   const auto isGone = [](ControllerKind kind) {
     return kind == ControllerKind::Joystick && InputManager::QueryControllerState() == 0;
   };
@@ -191,6 +194,7 @@ void ControlsRemapScreen::StartListening(ControlsBindingRow& row) {
   listeningRow_ = &row;
   listeningSince_ = Time::unscaledTime;
   selectionLocked = true;
+  DisableRaycasts();  // a button of the mouse is for this row, whatever lies under the pointer
   row.ShowListening();
   SoundLibrary::PlayMenuStep();
   ShowPrompt();

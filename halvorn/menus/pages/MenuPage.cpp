@@ -257,7 +257,6 @@ void MenuPage::LeaveAbsentRow() {
 
 /// A pointer that leaves all rows takes nothing away from who goes on with the keys.
 void MenuPage::KeepChoice() {
-  if (selectionLocked) return;
   if (!selected && chosen_ && chosen_->isActiveAndEnabled() && chosen_->IsInteractable())
     chosen_->StayChosen();
   chosen_ = selected;

@@ -752,6 +752,15 @@ TEST_F(Menu, KeysGoOnWhereThePointerLeftTheRows) {
   world.Run(0.3f);
   Press(KeyCode::K);
   EXPECT_EQ(keys->selected, row);
+
+  pointAt(*row);
+  Press(KeyCode::Mouse0);
+  pointAt(*keys->elements.back());  // the way back
+  EXPECT_EQ(keys->selected, row) << "it is still the one that gets the key";
+  Hold(KeyCode::Mouse0, 0.8f);
+  EXPECT_TRUE(keys->IsCurrent()) << "he has chosen that button";
+  pointAt(*keys->elements[2]);
+  EXPECT_EQ(keys->selected, keys->elements[2]);
 }
 
 TEST_F(Menu, LeavesNoGapBetweenRowsWhereAClickDoesNothing) {
