@@ -155,7 +155,7 @@ void PlayerCharacter::RegisterTrackedObject(Ref<InteractableDevice> device) {
 /// behind the exits that stand open, however far he flies.
 void PlayerCharacter::UnregisterTrackedObject(Ref<InteractableDevice> device) {
   if (std::erase(trackedDevices_, device) == 0 || outOfPlay) return;
-  for (const auto& room : RoomsBehind(*device)) room->Deactivate();
+  if (const auto level = LevelManager::Instance()) level->LetSleep(RoomsBehind(*device));
 }
 
 }  // namespace halvorn

@@ -156,6 +156,10 @@ void LevelManager::Update() {
   if (!HasBegun()) return;
   for (MapIconView& icon : Alive(MapIconView::All())) icon.ScaleModel();
   const auto player = PlayerCharacter::Instance();
+  if (nextSleep_ != 0 && Time::time > nextSleep_) {
+    nextSleep_ = 0;
+    refreshActivation = sleepOtherRooms = true;
+  }
   if (refreshActivation || CheatCommands::roomCullingDisabled ||
       (player && player->currentArea != currentArea))
     UpdateRoomActivation();

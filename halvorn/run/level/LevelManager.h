@@ -153,6 +153,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
 
   // Who is awake.
   void UpdateRoomActivation();
+  /// As soon as nothing that the player has left there can burst.
+  void LetSleep(const std::vector<Ref<Room>>& rooms);
   void RegisterObject(Ref<StunnableBody> body);
   void UnregisterObject(Ref<StunnableBody> body);
 
@@ -200,6 +202,7 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
 
   bool isOwed_ = false;  ///< what he has won with the level
   bool lossCounted_ = false;
+  float nextSleep_ = 0;  ///< when those rooms are looked at again; 0 for none
 
   TYPE(LevelManager, SingletonBehaviour<LevelManager>)
 };

@@ -5,11 +5,13 @@
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/base/Time.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/NavNode.h"
 #include "halvorn/combat/gadgets/AlarmBeacon.h"
 #include "halvorn/combat/gadgets/CountdownCharge.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/level/rooms/Doorway.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
@@ -56,15 +58,33 @@ bool LevelManager::IsNextDoor(const Ref<Room>& room) const {
   });
 }
 
-/// Where something that he has left there is still to burst, and to meet somebody as it does.
+/// Where something that he has left there, or a shot of his, may still meet somebody.
 static std::vector<Ref<RoomArea>> FindMinedRooms() {
   std::vector<Ref<RoomArea>> rooms;
   const auto add = [&](const auto& devices) {
     for (const auto& device : devices) rooms.push_back(RoomArea::FindContaining(device->transform));
   };
+  auto shots = Object::FindObjectsOfType<Projectile>();
+  std::erase_if(shots,
+                [](const auto& shot) { return !shot->Owner() || !shot->Owner()->isPlayerBody; });
+  add(shots);
   add(Object::FindObjectsOfType<CountdownCharge>());
   add(Object::FindObjectsOfType<AlarmBeacon>());
   return rooms;
+}
+
+void LevelManager::LetSleep(const std::vector<Ref<Room>>& rooms) {
+  constexpr float kAgain = 1;  // second
+  if (rooms.empty()) return;
+  const auto mined = FindMinedRooms();
+  for (const Ref<Room>& room : rooms) {
+    if (!std::ranges::count(mined, Ref<RoomArea>(room))) {
+      room->Deactivate();
+      continue;
+    }
+    room->Activate();
+    nextSleep_ = Time::time + kAgain;
+  }
 }
 
 void LevelManager::UpdateRoomActivation() {
@@ -81,18 +101,18 @@ void LevelManager::UpdateRoomActivation() {
   ListPassages(here);
   if (!currentArea) RestoreWhatDoorsHide();
   const bool seesOutside = !here || IsOpen(*here);
-  const auto mined = FindMinedRooms();
+  std::vector<Ref<Room>> left;
   for (Room& room : Alive(levelRooms)) {
     if (seesOutside)
       room.ShowExteriorObjects();
     else
       room.HideExteriorObjects();
-    if (IsOpen(room) || IsNextDoor(&room) || std::ranges::count(mined, Ref<RoomArea>(&room)) ||
-        CheatCommands::roomCullingDisabled)
+    if (IsOpen(room) || IsNextDoor(&room) || CheatCommands::roomCullingDisabled)
       room.Activate();
     else if (!currentArea || (sleepOtherRooms && currentArea != Ref<RoomArea>(&room)))
-      room.Deactivate();
+      left.push_back(&room);
   }
+  LetSleep(left);
   // When the switch is off again, the others shall sleep.
   refreshActivation = sleepOtherRooms = CheatCommands::roomCullingDisabled;
   director->FindMatching();  // of those that have just fallen asleep, too

@@ -139,6 +139,35 @@ TEST_F(Gadget, BurstsAmongThoseWhoAreLeftBehindADoorThatHasClosed) {
   EXPECT_TRUE(hall->dormant) << "with nothing more to come";
 }
 
+/// A Toad, and a Stork's bundle that sticks in whom it has hit.
+TEST_F(Gadget, BurstsAmongThoseWhoAreLeftTwoHallsBehind) {
+  level->stage = LevelManager::Stage::Filled;
+  const auto hall = Hall({0, 0, 0});
+  const auto way = world.Create<InteractableDevice>();
+  way->rooms = {hall};
+  world.Spawn("enemies/runner/hatchling", {0, 0, 90});  // or the level would be won
+  for (const bool isBundle : {false, true}) {
+    player->motor->SetPosition({0, 0.1f, 0});
+    player->RegisterTrackedObject(way);
+    const auto machine = world.Spawn("enemies/gunner/gunner", {0, 0, 5});
+    machine->GetComponent<TargetTracker>()->SetEnabled(false);
+    if (isBundle)
+      player->GetEquipSlot(0)->Equip(Resources::Load<WeaponItem>("weapons/stork"));
+    else
+      Take("gadgets/toad");
+    world.Run(0.5f);
+    Aim({0, 1, 5});
+    isBundle ? Fire(0.1f) : Use();
+    world.Run(0.5f);
+    player->motor->SetPosition({0, 0.1f, 60});
+    world.Run(0.1f);
+    player->UnregisterTrackedObject(way);
+    isBundle ? Fire(0.1f) : Use();
+    world.Run(0.5f);
+    EXPECT_FALSE(machine) << isBundle;
+  }
+}
+
 /// It would take him along, as far as it has fallen by then.
 TEST_F(Gadget, IsBackInHisHandWhenItHasFallenOutOfTheLevel) {
   level->levelRooms = {world.Create<Room>()};
