@@ -18,7 +18,10 @@ std::string TextFormat::FormatBool(std::string_view text, bool value) {
 
 std::string TextFormat::FormatNonZero(int n) { return n == 0 ? "0" : Text("<b>", n, "</b>"); }
 
-int TextFormat::ShownHealth(float hitPoints) { return Mathf::CeilToInt(hitPoints * 10); }
+int TextFormat::ShownHealth(float hitPoints) {
+  constexpr float kRounding = 1e-3f;  // else 6 less five blows of 0.6 would read 31
+  return Mathf::CeilToInt(hitPoints * 10 - kRounding);
+}
 
 std::string TextFormat::FormatMinutesSeconds(float seconds) {
   const int minutes = Mathf::FloorToInt(seconds / 60);

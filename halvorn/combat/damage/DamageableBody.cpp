@@ -164,7 +164,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   if (const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty())
     amount *= difficulty->damageFactor;
   const bool wasAlive = !IsDead();
-  health -= amount;
+  Lose(amount);
   EndFlash();  // what comes off now has its own colours
   CallAll(damagedCallbacks_, amount);
   const auto player = PlayerCharacter::Instance();

@@ -41,12 +41,19 @@ Ref<HealthComponent> HealthComponent::Search(const Collider& collider) {
 
 void HealthComponent::Heal(float amount) { health = std::min(health + amount, HealthCap()); }
 
+void HealthComponent::Lose(float amount) {
+  const bool isLast = IsDeadly(amount);
+  health -= amount;
+  if (isLast) health = std::min(health, 0.f);
+}
+
 bool HealthComponent::ApplyDamage(const DamageInfo& damage) {
   if (!enabled() || !gameObject->activeSelf() || IsDead()) return false;
   if (!LevelManager::CanAct()) return false;
   if (damage.instigator) lastInstigator_ = damage.instigator;
   if (damage.source) lastSource_ = damage.source;
-  health = std::min(health - damage.amount, HealthCap());
+  Lose(damage.amount);
+  health = std::min(health, HealthCap());
 
   if (!DamageEventSettings::IsBroadcastEnabled()) return true;
   if (DamageEventSettings::broadcastOverride && damage.instigator) Broadcast(damage);

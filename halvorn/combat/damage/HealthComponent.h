@@ -37,6 +37,8 @@ class HealthComponent : public Behaviour {
 
   virtual float HealthCap() const { return maxHealth * overhealFactor; }
   bool IsDead() const { return health <= 0; }
+  /// Whether a blow ends it. What rounding would leave isn't life: five of 1.6 end 8.
+  bool IsDeadly(float amount) const { return health - amount < 1e-4f; }
   bool IsFull() const { return health >= maxHealth; }
   bool IsAboveMaximum() const { return health > maxHealth; }
   float HealthFraction() const { return health / maxHealth; }  ///< above 1 if healed beyond it
@@ -62,6 +64,7 @@ class HealthComponent : public Behaviour {
 
  protected:
   void Awake() override { health = maxHealth; }
+  void Lose(float amount);
 
  private:
   using Cache = std::unordered_map<Ref<Collider>, Ref<HealthComponent>>;

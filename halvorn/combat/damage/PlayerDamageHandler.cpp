@@ -180,7 +180,7 @@ bool PlayerDamageHandler::ApplyDamage(const DamageInfo& hit) {
   if (isMachines || !hit.instigator) lastAttackTime = Time::time;
   if (!hit.isMerciless) damage.amount = OnThisDifficulty(damage.amount, isMachines);
   if (isMachines) damage.amount = LeftOfHurt(damage.amount);
-  if (damage.amount >= health) UseLastChance(damage.amount, 1);
+  if (IsDeadly(damage.amount)) UseLastChance(damage.amount, 1);
   HealthComponent::ApplyDamage(damage);
 
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddAmount(damage);
@@ -221,7 +221,7 @@ void PlayerDamageHandler::KickView(const DamageInfo& damage) {
 bool PlayerDamageHandler::TakeDamage(float amount) {
   if (!CanBeHurt()) return false;
   amount = std::min(amount, 1.f);
-  if (amount >= health) UseLastChance(amount, GameSettings::Instance()->hurtValueB);
+  if (IsDeadly(amount)) UseLastChance(amount, GameSettings::Instance()->hurtValueB);
   const bool isShown = ApplyDamage({.amount = amount});  // which spares who was just saved
   const float side = Looks::Chance().value() < 0.5f ? 1 : -1;
   hub_->RollImpulse.Send(side * amount * impactKickScale);

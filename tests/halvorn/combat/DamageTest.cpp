@@ -63,6 +63,23 @@ TEST_F(Health, RunsOutOnceAndEndsItsObject) {
   EXPECT_FALSE(health);
 }
 
+TEST_F(Health, IsCountedOutHoweverBlowsAreRounded) {
+  struct Case {
+    float hitPoints, blow;
+    int blows;
+  };
+  for (const Case& it : {Case{6, 0.6f, 10}, {8, 1.6f, 5}, {4, 0.8f, 5}}) {
+    const auto body = Make<DamageableBody>(it.hitPoints);
+    const auto health = Make<HealthComponent>(it.hitPoints);
+    for (int blow = 1; blow <= it.blows; ++blow) {
+      EXPECT_FALSE(body->IsDead() || health->IsDead()) << it.hitPoints << ", blow " << blow;
+      body->TakeDamage(it.blow);
+      health->TakeDamage(it.blow);
+    }
+    EXPECT_TRUE(body->IsDead() && health->IsDead()) << it.hitPoints << " by " << it.blow;
+  }
+}
+
 TEST_F(Health, RunsOutThoughNobodyListens) {
   const auto health = Make<HealthComponent>(10);
   health->dieImmediately = true;

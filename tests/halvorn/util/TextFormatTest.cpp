@@ -12,6 +12,7 @@ TEST(TextFormat, WritesNumbersAndNames) {
   EXPECT_EQ(TextFormat::FormatMinutesSeconds(65), "1:05");
   EXPECT_EQ(TextFormat::FormatMinutesSeconds(600), "10:00");
   EXPECT_EQ(TextFormat::FormatMinutesSeconds(59.9f), "0:59");
+  EXPECT_EQ(TextFormat::ShownHealth(6 - 0.6f - 0.6f - 0.6f - 0.6f - 0.6f), 30);
   EXPECT_EQ(TextFormat::FormatNonZero(0), "0");
   EXPECT_EQ(TextFormat::FormatNonZero(-3), "<b>-3</b>");
   EXPECT_EQ(TextFormat::Colorize("hot", "#FF0000"), "<color=#FF0000>hot</color>");
