@@ -103,6 +103,19 @@ Ref<GameObject> Reached(Ref<GameObject> under) {
   return rests && isNew ? nullptr : under;
 }
 
+/// Whether the pointer meets what lies on it, as far as this object is asked.
+bool IsOpen(const GameObject& object) {
+  return std::ranges::none_of(object.GetComponents<CanvasGroup>(), [](const auto& group) {
+    return group->enabled() && !group->blocksRaycasts;
+  });
+}
+
+/// A page may close while something on it is dragged.
+void LetGoOfClosed() {
+  for (const Ref<GameObject>& object : PathOf(pointer->dragged))
+    if (!IsOpen(*object)) return SEND(std::exchange(pointer->dragged, {}), OnEndDrag);
+}
+
 void ReadButton(int button) {
   const Ref<GameObject> under = pointer->data.pointerEnter;
   pointer->data.button = button;
@@ -136,8 +149,7 @@ Ref<GameObject> Topmost(const Transform& transform, Vector2 pixel) {
   if (!object.activeSelf()) return {};
   if (const Ref<Canvas> canvas = object.GetComponent<Canvas>(); canvas && !canvas->enabled())
     return {};
-  for (const Ref<CanvasGroup>& group : object.GetComponents<CanvasGroup>())
-    if (group->enabled() && !group->blocksRaycasts) return {};
+  if (!IsOpen(object)) return {};
   const RectTransform* rectangle = RectTransform::Of(object.transform);
   const bool isInside =
       rectangle && rectangle->GetRect().Contains(ScreenPointToLocalPoint(transform, pixel));
@@ -185,6 +197,7 @@ void EventSystem::Update() {
   pointer->data.delta = position - pointer->data.position;
   pointer->data.position = position;
   pointer->data.scrollDelta = Input::mouseScrollDelta();
+  LetGoOfClosed();
   if (!pointer->dragged)  // which keeps it, wherever the hand slips
     MoveTo(Cursor::IsLocked() ? nullptr : Reached(Raycast(position)));
   for (const int button : {2, 1, 0}) ReadButton(button);  // what is sent by hand is the left

@@ -264,6 +264,14 @@ TEST_F(PointerTest, SlidersKeepItWhileTheyAreDragged) {
   InputEvents::Release(KeyCode::Mouse0);
   Pass();
   EXPECT_EQ(Point(60, 0), "slider exit, right enter, panel enter, ");
+
+  // Until the page closes.
+  Point(0, 300);
+  InputEvents::Press(KeyCode::Mouse0);
+  Pass();
+  slider->gameObject->AddComponent<CanvasGroup>()->blocksRaycasts = false;
+  Point(50, 300);
+  EXPECT_FLOAT_EQ(slider->Value(), 0.5f);
 }
 
 }  // namespace
