@@ -1,6 +1,7 @@
 #include "halvorn/hud/HudManager.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Application.h"
 #include "engine/base/Language.h"
@@ -13,6 +14,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
@@ -274,8 +276,12 @@ void HudManager::ShowMoves(bool isWhole) {
 
 // ---- Notices and prompts -----------------------------------------------------------------------
 
+/// In the steps in which he reads his health, or the two would disagree.
 void HudManager::ShowLocalizedNotice(float value) {
-  ShowNotice(Format(Localizer::Translate("+{0}", kHudTexts), TextFormat::ShownHealth(value)));
+  constexpr float kStep = PlayerDamageHandler::kSeenStep;
+  constexpr float kInexact = 1e-4f;  // what two sums may differ by that should be the same
+  const float seen = std::ceil((value - kInexact) / kStep) * kStep;
+  ShowNotice(Format(Localizer::Translate("+{0}", kHudTexts), TextFormat::ShownHealth(seen)));
 }
 
 /// Sends others away for a new one. Tells which one says the same already.

@@ -126,6 +126,12 @@ TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
   player->damageHandler->health = player->damageHandler->maxHealth - 1;
   world.Spawn("props/health")->GetComponent<UsablePickup>()->Use();
   EXPECT_TRUE(log.Contains("Notice: +10")) << "he had no room for more";
+  player->damageHandler->health = 6.1f;
+  world.Spawn("props/health")->GetComponent<UsablePickup>()->Use();
+  EXPECT_TRUE(log.Contains("Notice: +30")) << "he read 60, and reads 90";
+  player->damageHandler->health = player->damageHandler->maxHealth - 1.3f;
+  world.Spawn("props/health")->GetComponent<UsablePickup>()->Use();
+  EXPECT_TRUE(log.Contains("Notice: +15")) << "he read 15 less than all";
   world.Run(0.3f);
   for (const auto& taken : {key->transform, healing->transform})
     for (const auto& part : taken->GetComponentsInChildren<MeshRenderer>())
