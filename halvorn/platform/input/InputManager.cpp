@@ -44,29 +44,29 @@ struct ActionNames {
   std::string_view keyboard[2];  ///< and mouse
 };
 constexpr ActionNames kActions[] = {
-    {{"Confirm"}, {"Confirm"}},           // Confirm
-    {{kBack, "Menu"}, {"Menu"}},          // Back
-    {{kInteract}, {kInteract}},           // Interact
-    {{"Menu"}, {"Menu"}},                 // Pause
-    {{"SelectLeft"}, {"SelectLeft"}},     // SelectLeft
-    {{"SelectRight"}, {"SelectRight"}},   // SelectRight
-    {{"SelectUp"}, {"SelectUp"}},         // SelectUp
-    {{"SelectDown"}, {"SelectDown"}},     // SelectDown
-    {{"PageLeft"}, {""}},                 // NavigateLeft
-    {{"PageRight"}, {""}},                // NavigateRight
-    {{"PageUp"}, {""}},                   // NavigateUp
-    {{"PageDown"}, {""}},                 // NavigateDown
-    {{"Jump"}, {"Jump"}},                 // Jump
-    {},                                   // 13 is free
-    {{"SelectLeft"}, {"SelectLeft"}},     // ListLeft
-    {{"SelectRight"}, {"SelectRight"}},   // ListRight
-    {{"SelectUp"}, {"SelectUp"}},         // ListUp
-    {{"SelectDown"}, {"SelectDown"}},     // ListDown
-    {{"Descend"}, {"Descend"}},           // Descend
-    {{"Overview"}, {"Overview"}},         // Overview
-    {{"Dash"}, {"Dash"}},                 // Dash
-    {{"Equipment"}, {"Equipment"}},       // Equipment
-    {{"Confirm"}, {"Confirm", "Fire1"}},  // GoOn
+    {{"Confirm"}, {"Confirm"}},          // Confirm
+    {{kBack, "Menu"}, {"Menu"}},         // Back
+    {{kInteract}, {kInteract}},          // Interact
+    {{"Menu"}, {"Menu"}},                // Pause
+    {{"SelectLeft"}, {"SelectLeft"}},    // SelectLeft
+    {{"SelectRight"}, {"SelectRight"}},  // SelectRight
+    {{"SelectUp"}, {"SelectUp"}},        // SelectUp
+    {{"SelectDown"}, {"SelectDown"}},    // SelectDown
+    {{"PageLeft"}, {""}},                // NavigateLeft
+    {{"PageRight"}, {""}},               // NavigateRight
+    {{"PageUp"}, {""}},                  // NavigateUp
+    {{"PageDown"}, {""}},                // NavigateDown
+    {{"Jump"}, {"Jump"}},                // Jump
+    {},                                  // 13 is free
+    {{"SelectLeft"}, {"SelectLeft"}},    // ListLeft
+    {{"SelectRight"}, {"SelectRight"}},  // ListRight
+    {{"SelectUp"}, {"SelectUp"}},        // ListUp
+    {{"SelectDown"}, {"SelectDown"}},    // ListDown
+    {{"Descend"}, {"Descend"}},          // Descend
+    {{"Overview"}, {"Overview"}},        // Overview
+    {{"Dash"}, {"Dash"}},                // Dash
+    {{"Equipment"}, {"Equipment"}},      // Equipment
+    {{"Confirm"}, {"Confirm"}},          // GoOn
 };
 static_assert(std::size(kActions) == static_cast<int>(InputActionId::GoOn) + 1);
 
@@ -222,6 +222,8 @@ bool InputManager::ReadButton(InputActionId action, const Question& question) {
     return !name.empty() && ((*Player()).*question.action)(name);
   };
   if (answers(own[0]) || answers(own[1])) return true;
+  // A click does so whatever he fires with.
+  if (action == InputActionId::GoOn && !joystick && question.key(KeyCode::Mouse0)) return true;
   if (logMissingActions && own[0].empty())
     Log::Info(Text("No action of the ", joystick ? "joystick" : "keyboard", " answers to ", index));
   return ReadNavigation(action, question);

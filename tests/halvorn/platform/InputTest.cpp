@@ -90,6 +90,14 @@ TEST_F(InputTest, NumbersAreAnsweredByTheDeviceInUse) {
   EXPECT_TRUE(InputManager::GetButton(Back));
 }
 
+TEST_F(InputTest, AClickGoesOnWhateverHeFiresWith) {
+  InputKit::Player()->GetMap(ControllerKind::Mouse)->Read({{"Fire1", {"Right Mouse Button"}}});
+  Tap(KeyCode::Mouse1);
+  EXPECT_FALSE(InputManager::GetButtonDown(GoOn));
+  Tap(KeyCode::Mouse0);
+  EXPECT_TRUE(InputManager::GetButtonDown(GoOn));
+}
+
 /// Whoever ran there may hold the other key of the same way still.
 TEST_F(InputTest, EachKeyOfAWayIsAPress) {
   for (const auto& [held, pressed] :
