@@ -85,6 +85,10 @@ void ContentRoller::RollItems() {
   entryBonus = std::clamp(from.depth < 6 ? std::max(bonus, 2) : bonus, 1, settings->maxEntryBonus);
 
   const auto pools = ItemPoolManager::Instance();
+  const RunRecord* run = SaveManager::CurrentRun();
+  const auto isWithHim = [&](const Ref<ContentDefinition>& item) {
+    return run && (run->HasEntryFor(item) || ItemPoolManager::WillBring(*item));
+  };
   const auto offer = [&](int& picks, auto pick) {
     int found = 0;
     for (int i = 0; pools && i < picks; ++i)
@@ -92,9 +96,12 @@ void ContentRoller::RollItems() {
         // What he owns by now decides how often it draws again; the rest of the level mustn't.
         const RandomStream next = Random::Stream();
         constexpr int kMostDraws = 60;  // one that is left among several comes up by then
-        for (int again = 0; Contains(offeredItems, Ref<ContentDefinition>(item)); ++again) {
-          if (again == 2 * kMostDraws) break;  // there is nothing else
-          item = pick(again < kMostDraws);     // rather what he has than the same twice
+        // Rather what the last level had than what is with him, rather that than the same twice.
+        for (int again = 0; Contains(offeredItems, Ref<ContentDefinition>(item)) ||
+                            (again < 2 * kMostDraws && isWithHim(item));
+             ++again) {
+          if (again == 3 * kMostDraws) break;  // there is nothing else
+          item = pick(again < kMostDraws);
         }
         Random::Stream() = next;
         ItemPoolManager::VerifyOwned(item);

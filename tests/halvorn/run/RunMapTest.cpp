@@ -13,6 +13,7 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -23,6 +24,8 @@
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/choice/RewardItemView.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
 #include "tests/halvorn/Run.h"
 
 namespace halvorn {
@@ -224,6 +227,27 @@ TEST_F(RunMap, OffersNothingTwiceInALevelToWhoHasNearlyAll) {
                                                    choice.offeredItems.end());
     EXPECT_GT(offered.size(), 3u);
     EXPECT_EQ(offered.size(), choice.offeredItems.size()) << seed;
+  }
+}
+
+/// The stands of the level he comes from are left out, too; of seven weapons that left one.
+TEST_F(RunMap, OffersWhatTheLastLevelHadRatherThanWhatIsWithHim) {
+  const auto settings = ContentRollSettings::Instance();
+  const auto pools = ItemPoolManager::Instance();
+  const auto level = GameObject::Create("Level")->AddComponent<LevelManager>();
+  for (const auto& item : pools->pool) {
+    if (ItemPoolManager::IsLocked(item)) continue;
+    if (item->Id() == "finch" || item->Id() == "flock") {
+      run->AddOrUpdateEntry(item, 1);
+    } else if (auto* weapon = dynamic_cast<WeaponItem*>(item.Get());
+               weapon && item->Id() != "jay") {
+      level->itemStands.push_back(GameObject::Create("Stand")->AddComponent<ItemDisplayStand>());
+      level->itemStands.back()->weapon = weapon;
+    }
+  }
+  for (int seed = 1; seed <= 20; ++seed) {
+    const ContentRoller choice(seed, 4, settings->floorDefinitions.at(3), settings->lastContent);
+    for (const auto& item : choice.offeredItems) EXPECT_FALSE(run->HasEntryFor(item)) << seed;
   }
 }
 
