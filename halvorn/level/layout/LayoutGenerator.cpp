@@ -30,6 +30,12 @@ void LayoutGenerator::ApplyLayoutKind(LayoutKind kind) {
       carveCentre = true;
       trimCorners = false;
       regionCount = 1;
+      // So many rooms reach round no larger middle. Fewer than eight reach round none, and a
+      // special room needs the space.
+      if (maxCells >= 8 && !addSpecialRoom) {
+        width = std::min(width, maxCells / 2 + 3);
+        height = std::min(height, maxCells / 2 + 3);
+      }
       return;
     case LayoutKind::TwoParts:
       carveBand = true;

@@ -47,7 +47,7 @@ class LayoutGenerator {
   std::vector<LayoutCell*> cells;  ///< the plan; the grid keeps them
 
   void ApplyParameters(const LayoutParameters& parameters);
-  void ApplyLayoutKind(LayoutKind kind);  ///< after the parameters
+  void ApplyLayoutKind(LayoutKind kind);  ///< after the parameters and addSpecialRoom
   void SetLayerChangeChance(float chance) { layerStayChance = 1 - chance; }
 
   /// Leaves its last attempt when none has passed, and then gives false.

@@ -16,10 +16,10 @@ LayoutGenerator MakePlan(int seed, const LayoutParameters& parameters, LayoutKin
                          bool withSpecialRoom = false) {
   Random::InitState(seed);
   LayoutGenerator generator;
+  generator.addSpecialRoom = withSpecialRoom;
   generator.ApplyParameters(parameters);
   generator.ApplyLayoutKind(kind);
   generator.SetLayerChangeChance(0.2f);
-  generator.addSpecialRoom = withSpecialRoom;
   EXPECT_TRUE(generator.Run());
   return generator;
 }
@@ -93,6 +93,17 @@ TEST(LayoutGenerator, MakesSoundPlansOfAnySeedKindAndSize) {
         EXPECT_EQ(special, withSpecialRoom);
         if (HasFailure()) return;
       }
+}
+
+TEST(LayoutGenerator, ClosesARingOfEightRooms) {
+  World world;
+  const LayoutParameters deepFloor{
+      .width = 10, .height = 9, .minCells = 8, .maxCells = 8, .bigRoomCount = 2};
+  for (int seed = 1; seed <= 60; ++seed) {
+    const LayoutGenerator plan = MakePlan(seed, deepFloor, LayoutKind::Ring);
+    for (const LayoutCell* cell : plan.cells)
+      ASSERT_GE(cell->NeighbourCount(), 2) << "seed " << seed << "\n" << plan.Describe();
+  }
 }
 
 TEST(LayoutGenerator, RebuildsAPlanFromItsSeed) {
