@@ -221,7 +221,8 @@ void PlayerDamageHandler::KickView(const DamageInfo& damage) {
 bool PlayerDamageHandler::TakeDamage(float amount) {
   if (!CanBeHurt()) return false;
   amount = std::min(amount, 1.f);
-  if (IsDeadly(amount)) UseLastChance(amount, GameSettings::Instance()->hurtValueB);
+  if (IsDeadly(OnThisDifficulty(amount, false)))
+    UseLastChance(amount, GameSettings::Instance()->hurtValueB);
   const bool isShown = ApplyDamage({.amount = amount});  // which spares who was just saved
   const float side = Looks::Chance().value() < 0.5f ? 1 : -1;
   hub_->RollImpulse.Send(side * amount * impactKickScale);

@@ -314,6 +314,16 @@ TEST_F(PlayerDamage, HurtsWhoFallsMoreThanAStorey) {
   }
 }
 
+TEST_F(PlayerDamage, LeavesHisLastChanceToWhoSurvivesAFall) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->profile.difficultyIndex = 0;  // where falls, too, take less
+  health->health = 0.9f;
+  player->motor->SetPosition({0, 34, 0});
+  world.Run(4);
+  EXPECT_NEAR(health->health, 0.25f, 0.01f);
+  EXPECT_FALSE(player->lethalProtectionUsed);
+}
+
 TEST_F(PlayerDamage, IsKnownSoonAfterAFallBegins) {
   for (const float height : {12.f, 34.f}) {
     player->motor->SetPosition({0, height, 0});
