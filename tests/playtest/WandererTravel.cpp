@@ -116,6 +116,12 @@ bool Wanderer::NeedsKey() const {
   });
 }
 
+/// Not what a terminal still guards.
+static bool IsFree(const AnimatedSwitchable& thing) {
+  const auto probe = thing.GetComponentInChildren<AimProbe>(true);
+  return !thing.used && (!probe || probe->enabled());
+}
+
 void Wanderer::ConsiderThings() {
   const bool needsKey = NeedsKey(), hasUseForKeys = Player().flaggedItemCount < CountSeals();
   const bool isHurt = Player().HealthFraction() < HurtBelow();
@@ -128,7 +134,7 @@ void Wanderer::ConsiderThings() {
     if ((IsKey(thing)      ? needsKey || (hasUseForKeys && knows(thing))
          : IsHealth(thing) ? isHurt
                            : knows(thing)) &&
-        !thing.used && !Refuses(thing))
+        IsFree(thing) && !Refuses(thing))
       Consider({Text("using ", NameOf(thing)), thing.transform->Position(), &thing, {}}, 0);
 }
 
