@@ -276,8 +276,7 @@ std::string LevelEventDefinition::Title() const { return TitleFor(count); }
 std::string LevelEventDefinition::Description() const { return DescriptionFor(count); }
 
 bool LevelEventDefinition::IsAvailableFor(const ContentRoller& choice) const {
-  if (mode == UseKeys) return !choice.content->skipSealing;
-  return mode != FewKeys ||
+  return !IsAboutKeys() ||
          std::any_of(choice.entries.begin(), choice.entries.end(),
                      [](const ContentEntry& entry) { return entry.kind == WorldItemKind::Sealer; });
 }

@@ -186,8 +186,8 @@ class LevelEventDefinition : public RunModifierDefinition {
   enum Goal {
     LeaveNothing = 0,  ///< no world item is left
     NoAlert = 1,
-    UseKeys = 3,  ///< at least `count` are taken and used; set where ways are sealed
-    FewKeys = 4,  ///< at most `count` are used; needs a lock, which is the other way
+    UseKeys = 3,  ///< at least `count` are taken and used; this and the next need a lock
+    FewKeys = 4,  ///< at most `count` are used
   };
   Goal mode = LeaveNothing;
   int count = 0;

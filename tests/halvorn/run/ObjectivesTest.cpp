@@ -328,9 +328,9 @@ const std::vector<Objective::Case>& Objective::Cases() {
 
 void Objective::Judge(const Case& play) {
   SaveManager::Instance()->MarkRunInProgress();  // writes down what he holds
-  const std::string_view name = play.objective;
-  if (name == "few-keys") choice.entries[0].kind = WorldItemKind::Sealer;
-  if (name == "opener") choice.content = Resources::Load<RewardDefinition>("levels/cistern");
+  if (std::string_view(play.objective).find("key") != std::string::npos ||
+      std::string_view(play.objective) == "opener")
+    choice.entries[0].kind = WorldItemKind::Sealer;
   choice.modifiers = {Set(play.objective)};
   const RunModifier& objective = choice.modifiers[0];
   ASSERT_FALSE(objective.rejected);
