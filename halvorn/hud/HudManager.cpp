@@ -1,7 +1,6 @@
 #include "halvorn/hud/HudManager.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/base/Application.h"
 #include "engine/base/Language.h"
@@ -278,10 +277,8 @@ void HudManager::ShowMoves(bool isWhole) {
 
 /// In the steps in which he reads his health, or the two would disagree.
 void HudManager::ShowLocalizedNotice(float value) {
-  constexpr float kStep = PlayerDamageHandler::kSeenStep;
-  constexpr float kInexact = 1e-4f;  // what two sums may differ by that should be the same
-  const float seen = std::ceil((value - kInexact) / kStep) * kStep;
-  ShowNotice(Format(Localizer::Translate("+{0}", kHudTexts), TextFormat::ShownHealth(seen)));
+  const int seen = TextFormat::ShownHealth(PlayerDamageHandler::SeenChange(value));
+  ShowNotice(Format(Localizer::Translate("+{0}", kHudTexts), seen));
 }
 
 /// Sends others away for a new one. Tells which one says the same already.

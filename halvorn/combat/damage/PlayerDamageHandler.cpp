@@ -153,10 +153,16 @@ float PlayerDamageHandler::HealthFraction() const {
   return std::max(healthFractionFloor, health) / maxHealth;
 }
 
+constexpr float kStepRounding = 1e-3f;  // of a step; what sums leave of one isn't seen
+
 float PlayerDamageHandler::SeenHealth(float step) const {
-  const float points = HealthFraction() * maxHealth;
+  const float points = std::max(healthFractionFloor, health);
   if (points <= 0 || step <= 0) return std::max(points, 0.f);
-  return std::max(std::floor(points / step), 1.f) * step;
+  return std::max(std::floor(points / step + kStepRounding), 1.f) * step;
+}
+
+float PlayerDamageHandler::SeenChange(float points) {
+  return std::ceil(points / kSeenStep - kStepRounding) * kSeenStep;
 }
 
 /// A graze is felt, a blow shakes him.

@@ -38,6 +38,8 @@ class PlayerDamageHandler : public HealthComponent {
   static constexpr float kSeenStep = 0.5f;  ///< hit points; he reads his health in such steps
   /// The points that he reads: whole steps, and never 0 while he lives.
   float SeenHealth(float step = kSeenStep) const;
+  /// What he loses or gets back, in the same steps.
+  static float SeenChange(float points);
   bool ApplyDamage(const DamageInfo& damage) override;
   /// By a fall or by touch: never more than one point.
   bool TakeDamage(float amount) override;

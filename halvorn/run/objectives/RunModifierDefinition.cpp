@@ -167,8 +167,7 @@ std::string DamageTotalDefinition::Description() const {
 
 /// What he loses goes by the steps in which he reads his health, or the two would disagree.
 std::string DamageTotalDefinition::Progress(const RunModifier& goal) const {
-  constexpr float kStep = PlayerDamageHandler::kSeenStep;
-  const float total = failOverTotal ? std::ceil(goal.total / kStep) * kStep : goal.total;
+  const float total = failOverTotal ? PlayerDamageHandler::SeenChange(goal.total) : goal.total;
   return Of(TextFormat::ShownHealth(total), TextFormat::ShownHealth(static_cast<float>(threshold)));
 }
 

@@ -346,6 +346,14 @@ TEST_F(PlayerDamage, SparesWhoIsHeldUpBeforeHeLands) {
   EXPECT_EQ(health->health, 10);
 }
 
+TEST_F(PlayerDamage, ReadsInStepsThatRoundingLeavesAlone) {
+  health->maxHealth = 22;
+  for (const float points : {6.5f, 13.f, 20 - 0.6f - 0.6f - 0.6f - 0.6f - 0.6f}) {
+    health->health = points;
+    EXPECT_NEAR(health->SeenHealth(), points, 1e-4f);
+  }
+}
+
 TEST_F(PlayerDamage, LosesWhatIsMoreThanHealthy) {
   health->overhealFactor = 2;
   health->Heal(2);
