@@ -151,6 +151,12 @@ void DamageableBody::TellIfItHolds(const Ref<StunnableBody>& striker, GameObject
   if (const auto item = whole.GetComponent<WorldItem>()) item->TellWhyItHolds();
 }
 
+float DamageableBody::LossBy(float amount) const {
+  const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
+  return amount * CheatCommands::rewardFactor * DamageFactorSource::Product(damageKind) *
+         (difficulty ? difficulty->damageFactor : 1);
+}
+
 /// Its own hit points, whoever was struck in its place.
 bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   if (!CanTakeHit() || broken_) return false;
@@ -159,10 +165,7 @@ bool DamageableBody::LoseHealth(const DamageInfo& damage) {
   if (damage.source) SetLastSource(damage.source);
   if (damage.point) lastBlow = transform->InverseTransformPoint(*damage.point);
 
-  float amount =
-      damage.amount * CheatCommands::rewardFactor * DamageFactorSource::Product(damageKind);
-  if (const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty())
-    amount *= difficulty->damageFactor;
+  const float amount = LossBy(damage.amount);
   const bool wasAlive = !IsDead();
   Lose(amount);
   EndFlash();  // what comes off now has its own colours

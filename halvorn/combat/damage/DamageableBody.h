@@ -95,6 +95,7 @@ class DamageableBody : public HealthComponent {
   bool IsBroken() const { return broken_; }
   bool HasParentBody() const { return bool(parentBody); }
   DamageableBody& Victim() override { return parentBody ? *parentBody : *this; }
+  float LossBy(float amount) const;  ///< hit points that a blow takes, as difficulty has it
   Ref<Transform> GetTargetPoint() const;
 
   void AddDeathCallback(Delegate<void()> callback) { deathCallbacks_.push_back(callback); }

@@ -276,7 +276,8 @@ Projectile::Grip Projectile::FindGrip(const Touch& touch) const {
   if (touch.object.GetComponent<NoStickMarker>()) return Grip::None;
   const auto body = touch.object.GetComponentInParent<DamageableBody>();
   if (!body || body->ownerProjectile == Ref(this)) return Grip::Fast;
-  return body->Victim().health > Damage() ? Grip::Riding : Grip::None;
+  const DamageableBody& victim = body->Victim();
+  return victim.IsDeadly(victim.LossBy(Damage())) ? Grip::None : Grip::Riding;
 }
 
 SeenSurface Projectile::SeenAt(const Touch& touch) const {

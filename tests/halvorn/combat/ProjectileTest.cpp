@@ -14,6 +14,8 @@
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
+#include "halvorn/platform/saves/SaveFiles.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/world/movers/TransformFollower.h"
 #include "tests/halvorn/combat/ShootingRange.h"
 
@@ -305,6 +307,17 @@ TEST_F(Shot, SitsDownOnlyWhereItIsLet) {
   world.Run(0.5f);
   EXPECT_GT(other->transform->Position().z, 11) << "it has gone through him";
   EXPECT_EQ(target->health, 4);
+}
+
+TEST_F(Shot, SitsDownOnWhoeverSurvivesItOnAHarshDay) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->profile.difficultyIndex = 2;  // takes a little less from machines
+  weapon->stickOnHit = weapon->stickOnlyIfSurvives = weapon->passThroughBodies = true;
+  const auto target = Target({0, 2, 10}, weapon->damage);
+  const auto shot = Launch({0, 2, 0});
+  world.Run(0.5f);
+  ASSERT_TRUE(target);
+  EXPECT_EQ(shot->transform->Parent(), target->transform);
 }
 
 TEST_F(Shot, FallsWhenWhatItStuckInIsGone) {
