@@ -283,7 +283,7 @@ Onlooker::Mark& Onlooker::MarkOf(const Graphic& graphic) {
 
 /// Seconds for which it was away, if it is back in its place so soon that it blinks; else 0.
 float Onlooker::BlinkOf(Mark& mark, Vector3 low, Vector3 high, bool isFading) const {
-  constexpr float kThere = 40, kThin = 6;           // pixels
+  constexpr float kThere = 25, kThin = 6;           // pixels; signs in a list lie 30 apart
   constexpr float kBlink = 0.15f, kChoice = 0.05f;  // seconds
   // What comes up elsewhere has moved there.
   const bool wasThin = std::exchange(mark.isThin, std::min(high.x - low.x, high.y - low.y) < kThin);

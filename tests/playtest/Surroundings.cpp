@@ -142,6 +142,11 @@ static Ref<StunnableBody> BodyToBreak(const WorldItem& item) {
   return guarding ? guarding->containerSwitch : item.containerSwitch;
 }
 
+bool IsProtected(const StunnableBody& thing) {
+  const auto item = thing.GetComponentInParent<WorldItem>();
+  return item && !item->IsGreatMachine() && item->HasLinkedObject();
+}
+
 static bool CanBreak(Ref<StunnableBody> body) {
   return body && body->damageBody &&
          (body->damageBody->CanTakeHit() || body->GetComponent<GuardedBody>());

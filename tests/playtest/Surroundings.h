@@ -32,6 +32,8 @@ Ref<StunnableBody> BodyOf(const Component& thing);
 float HealthOf(const StunnableBody& body);
 /// What he breaks or hunts because the level asks for it.
 std::vector<Ref<StunnableBody>> FindPrey();
+/// Whether he fires at a thing in vain until its guard is broken.
+bool IsProtected(const StunnableBody& thing);
 /// Part of his health below which he looks for more: late when he is paid for doing without.
 float HurtBelow();
 

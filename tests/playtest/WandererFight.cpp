@@ -173,7 +173,7 @@ Ref<StunnableBody> Wanderer::FindFoe() {
   for (LiveActorRegistry& actor : Alive(LiveActorRegistry::LiveActors())) consider(BodyOf(actor));
   if (!nearest && manners_.reads)
     for (const auto& body : FindPrey()) consider(body);
-  if (!nearest) consider(errand_.foe);
+  if (!nearest && errand_.foe && !IsProtected(*errand_.foe)) consider(errand_.foe);
   constexpr float kHeedsLines = 20;  // metres; before he runs into one
   least = std::min(least, kHeedsLines);
   if (!nearest && manners_.reads)

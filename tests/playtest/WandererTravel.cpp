@@ -55,8 +55,9 @@ Vector3 WayInto(const Room& room, const InteractableDevice& door) {
 
 void Wanderer::Travel() {
   const bool isBeaten = errand_.hadFoe && !errand_.foe;
-  const bool isDone = errand_.name.empty() || isBeaten || (errand_.thing && errand_.thing->used) ||
-                      Time::time > errand_.until;
+  const bool isInVain = errand_.foe && IsProtected(*errand_.foe);  // its guard is back
+  const bool isDone = errand_.name.empty() || isBeaten || isInVain ||
+                      (errand_.thing && errand_.thing->used) || Time::time > errand_.until;
   if (isDone) {
     if (errand_.thing && errand_.thing->used) GoOn(errand_.name);
     if (errand_.thing)
