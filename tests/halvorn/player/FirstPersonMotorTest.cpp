@@ -48,6 +48,14 @@ class Player : public Arena {
     platform->pathMode = MovingPlatformPathMode::Target;
     return platform;
   }
+  /// Of his eye, by so many metres in each frame.
+  void ExpectEvenRise(int frames, float each) {
+    for (int frame = 0; frame < frames; ++frame) {
+      const float before = player->cameraRig->transform->Position().y;
+      world.Step();
+      EXPECT_NEAR(player->cameraRig->transform->Position().y - before, each, 0.02f);
+    }
+  }
 };
 
 TEST_F(Player, StandsStill) {
@@ -461,11 +469,7 @@ TEST_F(Player, GlidesOverStairs) {
   player->cameraRig->bobAmplitude = {};
   InputEvents::Press(KeyCode::W);
   world.Run(2);
-  for (int frame = 0; frame < 60; ++frame) {
-    const float before = player->cameraRig->transform->Position().y;
-    world.Step();
-    EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.064f, 0.02f);
-  }
+  ExpectEvenRise(60, 0.064f);
 }
 
 TEST_F(Player, GlidesOverTheRoundedEdgesOfStairs) {
@@ -476,11 +480,7 @@ TEST_F(Player, GlidesOverTheRoundedEdgesOfStairs) {
   world.Run(1);
   InputEvents::Press(KeyCode::W);
   world.Run(1.1f);
-  for (int frame = 0; frame < 24; ++frame) {
-    const float before = player->cameraRig->transform->Position().y;
-    world.Step();
-    EXPECT_NEAR(player->cameraRig->transform->Position().y - before, 0.067f, 0.02f);
-  }
+  ExpectEvenRise(24, 0.067f);
 }
 
 /// It is no ground, and threw his eye up at ten metres a second.
