@@ -78,7 +78,7 @@ void NoticeFader::TellToHold() {
 /// The button may still be down for the thing before.
 void NoticeFader::Reopen() {
   PromptWidget::Reopen();
-  isDriven_ = wasFull_ = false;
+  isDriven_ = wasFull_ = isHeld_ = false;
   isNews_ = !KnowsHolding();
   onFull_ = {};
   Fill(0);
@@ -112,14 +112,14 @@ void NoticeFader::Update() {
   PromptWidget::Update();
   if (IsLeaving()) return LockPlayer(false);
   if (!isDriven_) {
-    const bool isHeld = InputManager::GetButton(InputActionId::Interact) ||
-                        (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
-    LockPlayer(isHeld && (hasLocked_ || StandsFirm()));
-    isNews_ |= progress_ > 0 && !isHeld && !wasFull_;
+    isHeld_ = InputManager::GetButton(InputActionId::Interact) ||
+              (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
+    LockPlayer(isHeld_ && (hasLocked_ || StandsFirm()));
+    isNews_ |= progress_ > 0 && !isHeld_ && !wasFull_;
     const float time = Settings().holdTime;
     const float hand = TimeScaleUtility::HandDelta() * *CheatCommands::promptFillFactor;
     const float change = time > 0 ? hand / time : 1;
-    Fill(Mathf::Clamp01(progress_ + (isHeld ? change : -change)));
+    Fill(Mathf::Clamp01(progress_ + (isHeld_ ? change : -change)));
   }
   TellToHold();
   if (!IsFull() || !onFull_) return;

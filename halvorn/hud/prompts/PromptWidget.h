@@ -57,6 +57,7 @@ class NoticeFader : public PromptWidget {
   void SetProgress(float fraction);
   bool IsFull() const;
   float Progress() const { return progress_; }
+  bool IsHeld() const { return isHeld_; }  ///< so that it fills
 
   void Reopen() override;
 
@@ -80,6 +81,7 @@ class NoticeFader : public PromptWidget {
   bool isDriven_ = false;  ///< by SetProgress
   bool isNews_ = false;    ///< that he has to hold it
   bool wasFull_ = false;   ///< and refused: he need not be told to hold it
+  bool isHeld_ = false;
   bool hasLocked_ = false;
   float progress_ = 0;  ///< 0 to 1
 

@@ -15,8 +15,8 @@ DESCRIBE(AnimatedSwitchable, FIELDS(hideOnUse), CALLS(ShowPrompt, HidePrompt, Us
 
 void AnimatedSwitchable::Awake() {
   animator_ = GetComponentInChildren<Animator>();
-  const auto probe = GetComponentInChildren<AimProbe>(true);
-  if (!probe || probe->onShown.calls.empty())
+  probe_ = GetComponentInChildren<AimProbe>(true);
+  if (!probe_ || probe_->onShown.calls.empty())
     Log::Error("Nobody can use it without an AimProbe whose onShown calls its ShowPrompt", this);
 }
 
@@ -24,7 +24,7 @@ void AnimatedSwitchable::Awake() {
 void AnimatedSwitchable::SetUsed(bool isUsed) {
   used = isUsed;
   if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = used;
-  if (const auto probe = GetComponentInChildren<AimProbe>(true)) probe->SetEnabled(!used);
+  if (probe_) probe_->SetEnabled(!used);
   if (hideOnUse && used && hideOnUse->activeInHierarchy())
     StartCoroutine(TakeAway());
   else if (hideOnUse)
@@ -55,9 +55,12 @@ void AnimatedSwitchable::ShowPrompt() {
   if (!marker_) marker_ = HudManager::Instance()->SpawnMarkerUnderParent();
   marker_->SetText(GetPromptText());
   marker_->SetAction(Bind<&AnimatedSwitchable::Use>(this));
+  // Whoever has it half in hand as he wins has time to take it before he leaves.
+  if (probe_) probe_->activeWhileHalted = marker_->IsHeld();
 }
 
 void AnimatedSwitchable::HidePrompt() {
+  if (probe_) probe_->activeWhileHalted = false;
   if (const auto marker = std::exchange(marker_, nullptr)) marker->Close();
 }
 

@@ -11,6 +11,7 @@ class Animator;
 
 namespace halvorn {
 
+class AimProbe;
 class NoticeFader;
 
 /// Base of things that are used once: whoever looks at one is offered a prompt, and holding the
@@ -39,6 +40,7 @@ class AnimatedSwitchable : public Behaviour {
   Routine TakeAway();
 
   Ref<Animator> animator_;
+  Ref<AimProbe> probe_;
   Ref<NoticeFader> marker_;
 
   TYPE(AnimatedSwitchable, Behaviour)

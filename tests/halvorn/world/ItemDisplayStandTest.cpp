@@ -111,6 +111,25 @@ TEST_F(ItemStand, StandsOutUntilItsItemIsTaken) {
   EXPECT_FALSE(standsOut());
 }
 
+TEST_F(ItemStand, GivesWhatHeHeldAsHeWon) {
+  const auto stand = world.Spawn("devices/stand", {0, 0, 2})->GetComponent<ItemDisplayStand>();
+  stand->ShowItem(Weapon());
+  Aim({0, 1.5f, 2});
+  world.Run(0.3f);
+  for (const bool isHeld : {false, true}) {
+    level->levelCleared = false;
+    world.Run(0.3f);
+    if (isHeld) InputEvents::SetAction("Interact");
+    world.Run(0.6f);
+    level->levelCleared = true;
+    world.Step();
+    InputEvents::SetAction("Interact");
+    world.Run(1.5f);
+    InputEvents::SetAction("Interact", 0);
+    EXPECT_EQ(stand->used, isHeld);
+  }
+}
+
 TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
   const auto key = world.Spawn("props/key")->GetComponent<TimedTargetToggler>();
   key->Use();
