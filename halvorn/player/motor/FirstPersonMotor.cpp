@@ -109,21 +109,15 @@ void FirstPersonMotor::Place(Vector3 position) {
   transform->SetPosition(position);
   previousPosition_ = position;
   covered_ = carried_ = Vector3::Zero;
-  LetPlatformGo();
+  carrier_.Forget();
   if (!held) eye_.JumpTo(position);  // else he is being moved, step by step
-}
-
-/// Wherever it goes until he is free to move: it doesn't take him there afterwards.
-void FirstPersonMotor::LetPlatformGo() {
-  platformLocalPosition_ = Vector3::Zero;
-  if (platform_) platformLastYaw_ = platform_->EulerAngles().y;
-  hopsOn_ = nullptr;
 }
 
 void FirstPersonMotor::Stop() {
   const Vector3 before = transform->Position();
   Hub()->Move.Send(Vector3::Zero);
-  if (platform_) transform->SetPosition(before);  // a lift takes him along in the next step
+  const bool isCarried = carrier_.IsBelowFeet();
+  if (isCarried) transform->SetPosition(before);  // a lift takes him along in the next step
   throttle_ = Vector3::Zero;
   jumpDone_ = true;
   jumpHoldForce_ = 0;
@@ -132,10 +126,10 @@ void FirstPersonMotor::Stop() {
   Hub()->MoveInput.Set(Vector2::Zero);
   fallSpeed_ = lastFallSpeed_ = lowestFallSpeed_ = 0;
   // The eye goes on from where it was seen, which may be before the last step. A lift doesn't stop.
-  const Vector3 eye = covered_ != Vector3::Zero && !platform_ ? eye_.seenFrom : SmoothPosition();
+  const Vector3 eye = covered_ != Vector3::Zero && !isCarried ? eye_.seenFrom : SmoothPosition();
   previousPosition_ = transform->Position();
   covered_ = Vector3::Zero;
-  if (!platform_) carried_ = Vector3::Zero;
+  if (!isCarried) carried_ = Vector3::Zero;
   eye_.GoOnFrom(eye, BetweenSteps());
 }
 
@@ -179,7 +173,7 @@ void FirstPersonMotor::FixedUpdate() {
   carriedYaw_ = 0;
   if (held || IsProfileActive(PlayerState::kLocked)) {
     covered_ = carried_ = Vector3::Zero;  // or the eye would go on, and back, in each step
-    return held ? LetPlatformGo() : Ride();
+    return held ? carrier_.Forget() : Ride();
   }
   FollowTimeScale();
   const Vector3 before = previousPosition_;  // since then something may have pushed him
@@ -494,7 +488,7 @@ void FirstPersonMotor::FixedMove() {
   predictedPosition_ = position + StepOf(moveDirection_);
 
   FollowPlatform();
-  HopAlong();
+  if (carrier_.IsHoppedOn()) FlyOnIfBeside(position);
   hub.Move.Send(StepOf(moveDirection_));
 
   if (hub.Dead.IsActive()) {
@@ -534,11 +528,7 @@ void FirstPersonMotor::ProbeHead() {
 
 /// The first step in the air after ground.
 void FirstPersonMotor::LeaveGround() {
-  if (platform_ && platformLocalPosition_ != Vector3::Zero) {
-    hopsOn_ = platform_;
-    hopsLocalPosition_ = platform_->InverseTransformPoint(transform->Position());
-  }
-  platform_ = nullptr;
+  carrier_.LetHop();
   if (antiBumpOffset_ == 0) return;
   // Takes back how far it was pressed down, which is less where something was in the way.
   const Vector3 pressed = Vector3::Up * antiBumpOffset_;
@@ -551,18 +541,13 @@ void FirstPersonMotor::LeaveGround() {
 
 /// Whoever hops on the spot comes down on that spot, however far it moves meanwhile, and gets as
 /// high above a lift as anywhere. Beside it he flies on as he was carried.
-void FirstPersonMotor::HopAlong() {
+void FirstPersonMotor::FlyOnIfBeside(Vector3 feet) {
   constexpr float kAbove = 0.5f, kHigh = 6;  // metres
-  if (!hopsOn_) return;
-  const Vector3 feet = transform->Position();
-  carried_ = hopsOn_->TransformPoint(hopsLocalPosition_) - feet;
-  Hub()->Move.Send(carried_);
   const RaycastHit below = Physics::Raycast(feet + Vector3::Up * kAbove, Vector3::Down,
                                             kAbove + kHigh, 1 << Layer::Platform);
-  if (gravityOff || below.transform != hopsOn_) {
-    AddForce(carried_ / FrameDelta());
-    hopsOn_ = nullptr;
-  }
+  if (!gravityOff && below.transform == carrier_.Platform()) return;
+  AddForce(carried_ / FrameDelta());
+  carrier_.LetGo();
 }
 
 void FirstPersonMotor::UpdateCollisions() {
@@ -592,36 +577,28 @@ void FirstPersonMotor::Land() {
   jumpHoldFrames_ = 0;
   jumpHoldForce_ = 0;
 
-  platform_ = SceneObjectUtility::CarrierOf(groundHit_);
-  if (platform_) platformLastYaw_ = platform_->EulerAngles().y;
+  carrier_.Receive(SceneObjectUtility::CarrierOf(groundHit_));
 }
 
 void FirstPersonMotor::FollowPlatform() {
-  carried_ = Vector3::Zero;
-  if (!platform_ || platformLocalPosition_ == Vector3::Zero) return;
-  const Vector3 way = platform_->TransformPoint(platformLocalPosition_) - transform->Position();
-  carried_ = VectorMath::ReplaceNaN3(way, Vector3::Zero);
-  Hub()->Move.Send(carried_);
+  const std::optional<Vector3> way = carrier_.WayFrom(transform->Position());
+  carried_ = way.value_or(Vector3::Zero);
+  if (way) Hub()->Move.Send(carried_);
 }
 
 /// Whoever uses something stands still on what carries him. A lift would rise through him, or be
 /// gone from below him.
 void FirstPersonMotor::Ride() {
   FollowPlatform();
-  if (platformLocalPosition_ != Vector3::Zero) UpdatePlatformMove();  // else he was taken elsewhere
+  if (carrier_.WayFrom(transform->Position())) UpdatePlatformMove();  // else he was taken elsewhere
   previousPosition_ = transform->Position();
 }
 
 void FirstPersonMotor::UpdatePlatformMove() {
-  if (grounded_) hopsOn_ = nullptr;
-  if (hopsOn_) hopsLocalPosition_ = hopsOn_->InverseTransformPoint(transform->Position());
-  if (!platform_) return;
-  platformLocalPosition_ = platform_->InverseTransformPoint(transform->Position());
-  const float yaw = platform_->EulerAngles().y;
+  carriedYaw_ = carrier_.Settle(transform->Position());
+  if (carriedYaw_ == 0) return;
   const Vector2 view = Hub()->Rotation.Get();
-  carriedYaw_ = Mathf::DeltaAngle(platformLastYaw_, yaw);
   Hub()->Rotation.Set({view.x, view.y + carriedYaw_});
-  platformLastYaw_ = yaw;
 }
 
 // ---- What the hub asks -------------------------------------------------------------------------

@@ -3,6 +3,7 @@
 #include "engine/physics/Physics.h"
 #include "halvorn/Layers.h"
 #include "halvorn/core/FrameworkBehaviour.h"
+#include "halvorn/player/motor/Carrier.h"
 #include "halvorn/player/motor/SmoothEye.h"
 #include "halvorn/util/motion/SoftForces.h"
 
@@ -157,7 +158,7 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void Slide(bool isTooSteep);
   void RestartSlide();
   void LeaveGround();
-  void HopAlong();
+  void FlyOnIfBeside(Vector3 feet);
   void Stride();
   void Land();
   void UpdateOutOfControl();
@@ -168,7 +169,6 @@ class FirstPersonMotor : public FrameworkBehaviour {
   static Vector3 StepOf(Vector3 motion);
 
   void Place(Vector3 position);
-  void LetPlatformGo();
   void FollowPlatform();
   void Ride();
 
@@ -188,9 +188,8 @@ class FirstPersonMotor : public FrameworkBehaviour {
   void OnSet_FallSpeed(float speed) { fallSpeed_ = speed; }
   float OnGet_FallSpeedFloor() { return fallSpeedFloor_; }
   void OnSet_FallSpeedFloor(float speed) { fallSpeedFloor_ = speed; }
-  /// Also while he hops on it.
-  Ref<Transform> OnGet_Platform() { return platform_ ? platform_ : hopsOn_; }
-  void OnSet_Platform(Ref<Transform> platform) { platform_ = platform; }
+  Ref<Transform> OnGet_Platform() { return carrier_.Platform(); }
+  void OnSet_Platform(Ref<Transform> platform) { carrier_.Receive(platform); }
   Ref<Texture> OnGet_GroundTexture();
   bool OnGet_MotorFlag() { return exposedFlag_; }
   void OnSet_MotorFlag(bool flag) { exposedFlag_ = flag; }
@@ -237,12 +236,9 @@ class FirstPersonMotor : public FrameworkBehaviour {
   Vector3 predictedPosition_, previousPosition_;
   Vector3 covered_;  ///< in the last step, not counting platforms and stairs
 
-  Ref<Transform> platform_;
-  Vector3 platformLocalPosition_;
-  float platformLastYaw_ = 0, carriedYaw_ = 0;
-  Vector3 carried_;            ///< by the platform in the last step
-  Ref<Transform> hopsOn_;      ///< the platform that he has jumped off and is still above
-  Vector3 hopsLocalPosition_;  ///< on it
+  Carrier carrier_;
+  Vector3 carried_;  ///< by it in the last step
+  float carriedYaw_ = 0;
 
   Ref<CapsuleCollider> triggerCapsule_;
   float standHeight_ = 0;
