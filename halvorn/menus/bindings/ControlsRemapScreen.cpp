@@ -285,7 +285,7 @@ void ControlsRemapScreen::FillGaps() {
 }
 
 /// Whoever walks with other keys chooses in lists and enters signs with those, too. What they had
-/// at first beside them stays. If they moved a map, those with which he walked do so.
+/// at first beside them stays. If one of them moved a map, that gets those of this page.
 void ControlsRemapScreen::PassOn() {
   for (const InputMapData& data : InputKit::DefaultMaps()) {
     const auto map = FindMap(data);
@@ -301,14 +301,24 @@ void ControlsRemapScreen::PassOn() {
         keys.insert(keys.end(), now[row.action].begin(), now[row.action].end());
         now[other] = keys;
       }
+    const auto isFree = [&](const std::string& key) {
+      return std::ranges::none_of(rows_, [&](const auto& row) {
+        return !row->sameKeys.empty() && std::ranges::count(now[row->action], key);
+      });
+    };
+    const auto areFree = [&](std::string ControlsBindingRow::*action) {
+      return std::ranges::all_of(rows_, [&](const auto& row) {
+        return row->onMap.empty() || std::ranges::all_of(first[(*row).*action], isFree);
+      });
+    };
+    const bool stay = areFree(&ControlsBindingRow::onMap);
+    const bool allGo = !stay && areFree(&ControlsBindingRow::action);
     for (const ControlsBindingRow& row : Alive(rows_)) {
-      const auto leads = [&](const std::string& key) {
-        return std::ranges::count(now[row.action], key) > 0;
-      };
-      std::vector<std::string> spare = first[row.action], keys = first[row.onMap];
-      std::erase_if(spare, leads);
-      if (!keys.empty())
-        now[row.onMap] = std::ranges::any_of(keys, leads) && !spare.empty() ? spare : keys;
+      std::vector<std::string> keys = first[row.onMap], spare = first[row.action];
+      if (keys.empty()) continue;
+      std::erase_if(spare, std::not_fn(isFree));
+      const bool goes = allGo || !std::ranges::all_of(keys, isFree);
+      now[row.onMap] = goes && !spare.empty() ? spare : keys;
     }
     map->Read(now);
   }

@@ -23,7 +23,7 @@ class ControlsBindingRow : public Behaviour {
  public:
   std::string action;                 ///< as in the settings of the input: "Jump", "MoveX-"
   std::vector<std::string> sameKeys;  ///< further actions, which get what he chooses for it
-  std::string onMap;                  ///< the same way over a map beside a list; may be none
+  std::string onMap;  ///< moves a map beside a list, if need be with its first keys; may be none
   Ref<Label> nameText, keyText;
   std::vector<Ref<Image>> keyPictures;  ///< from the end of the row on
   Color unboundColour;                  ///< of the text while there is no key

@@ -501,6 +501,20 @@ TEST_F(Menu, KeysThatWalkMoveNoMapBesideTheList) {
   EXPECT_THAT(mapKeys(), Pair(ElementsAre("W"), ElementsAre("J")));
   change(KeyCode::U, KeyCode::W);
   EXPECT_THAT(mapKeys(), Pair(ElementsAre("U"), ElementsAre("J"))) << "as at first";
+
+  using enum KeyCode;
+  Choose("Keys");
+  const std::pair<const char*, KeyCode> changes[] = {{"MoveY+", I},  // what I did before gets W
+                                                     {"MoveY-", K}, {"MoveY-", S}, {"MoveX-", J},
+                                                     {"MoveX-", A}, {"MoveX+", L}, {"MoveX+", D}};
+  for (const auto& [row, key] : changes) {
+    Choose(row);
+    Press(key);
+  }
+  Press(Escape);
+  auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard)->Write();
+  EXPECT_THAT(mapKeys(), Pair(ElementsAre("W"), ElementsAre("S"))) << "J goes left, not down";
+  EXPECT_THAT(keys["MapZoom-"], ElementsAre("Q")) << "L goes right";
 }
 
 TEST_F(Menu, NamesKeysInRowsWithoutPictures) {
