@@ -64,9 +64,13 @@ void FirstPersonMotor::AddSoftForce(Vector3 force, float steps) {
 }
 
 void FirstPersonMotor::Usher(Vector3 way) {
-  constexpr float kSpeed = 5, kGain = 0.4f;  // metres a second; share of what is lacking
+  constexpr float kSpeed = 5;                  // metres a second
+  constexpr float kGain = 0.4f, kTied = 0.5f;  // shares of what is lacking, and of his own steps
   const float lacking = (kSpeed - Vector3::Dot(Velocity(), way)) / 60;  // metres in 1/60 s
-  if (lacking > 0) AddForce(way * (lacking * kGain * Time::timeScale));
+  if (lacking <= 0) return;
+  AddForce(way * (lacking * kGain * Time::timeScale));
+  // Whoever runs against something would stay there.
+  throttle_ -= way * (std::min(0.f, Vector3::Dot(throttle_, way)) * kTied);
 }
 
 void FirstPersonMotor::StopPush(Vector3 way) {

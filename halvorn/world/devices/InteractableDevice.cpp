@@ -93,13 +93,25 @@ void InteractableDevice::Block(bool closed) const {
 
 // ---- Opening and closing -----------------------------------------------------------------------
 
-/// From where something would be in a leaf to its nearer face; zero if it isn't.
-static Vector3 WayOutOf(const Bounds& leaf, const Bounds& thing) {
+/// From where something would be in a leaf to its nearer face, or through it to the other one; zero
+/// if it isn't.
+static Vector3 WayOutOf(const Bounds& leaf, const Bounds& thing, bool isThrough = false) {
   if (!leaf.Intersects(thing)) return {};
   const Vector3 way = thing.center - leaf.center, room = leaf.extents + thing.extents;
-  const auto out = [](float from, float far) { return (from < 0 ? -far : far) - from; };
+  const auto out = [=](float from, float far) {
+    return ((from < 0) != isThrough ? -far : far) - from;
+  };
   return leaf.extents.x < leaf.extents.z ? Vector3(out(way.x, room.x), 0, 0)
                                          : Vector3(0, 0, out(way.z, room.z));
+}
+
+/// Somebody may stand where he would be pushed to.
+static bool IsBarred(const PlayerCharacter& player, Vector3 way) {
+  const float radius = player.hub->Radius.Get(), height = player.hub->Height.Get();
+  const Vector3 head = player.transform->Position() + Vector3::Up * (height - radius);
+  const Vector3 knees = head - Vector3::Up * (height - 2 * radius - player.hub->StepOffset.Get());
+  return bool(Physics::CapsuleCast(knees, head, radius * 0.9f, way.Normalized(), way.Magnitude(),
+                                   FirstPersonMotor::kCollisionMask));
 }
 
 /// Zero unless they would close on the player.
@@ -109,9 +121,13 @@ Vector3 InteractableDevice::WayOutOfLeaves() const {
   const float width = player->hub->Radius.Get() * 2, height = player->hub->Height.Get();
   const Bounds his{player->transform->Position() + Vector3::Up * (height / 2),
                    {width, height, width}};
-  for (const Collider& leaf : Alive(blockingColliders))
-    if (const Vector3 way = WayOutOf(leaf.WorldBounds(), his); way != Vector3::Zero)
-      return way.Normalized();
+  for (const Collider& leaf : Alive(blockingColliders)) {
+    const Vector3 way = WayOutOf(leaf.WorldBounds(), his);
+    if (way == Vector3::Zero) continue;
+    const Vector3 through = WayOutOf(leaf.WorldBounds(), his, true);
+    const bool turns = IsBarred(*player, way) && !IsBarred(*player, through);
+    return (turns ? through : way).Normalized();
+  }
   return {};
 }
 
@@ -139,16 +155,14 @@ void InteractableDevice::StopBlows() const {
     player->motor->StopPush(out);
 }
 
-/// Leaves that close on him push him out before they bar the way.
+/// Leaves that close on him push him out before they bar the way, however long that takes.
 void InteractableDevice::FixedUpdate() {
   StopBlows();
-  if (shutTime_ == 0) return;
+  if (!closesOnHim_) return;
   const Vector3 out = WayOutOfLeaves();
-  if (out == Vector3::Zero || Time::time > shutTime_) {
-    shutTime_ = 0;
-    return Block(true);
-  }
-  PlayerCharacter::Instance()->motor->Usher(out);
+  if (out != Vector3::Zero) return PlayerCharacter::Instance()->motor->Usher(out);
+  closesOnHim_ = false;
+  Block(true);
 }
 
 void InteractableDevice::Update() {
@@ -213,7 +227,8 @@ void InteractableDevice::BeginOpening() {
 
 void InteractableDevice::FinishOpening() {
   opening_ = false;
-  progress_ = shutTime_ = 0;
+  progress_ = 0;
+  closesOnHim_ = false;
   Block(false);
   if (probe_) probe_->HidePrompt();
   if (IsPlayerInside()) PlayerCharacter::Instance()->linkedDevice = this;
@@ -228,10 +243,8 @@ void InteractableDevice::CloseNow() {
   opening_ = false;
   if (std::exchange(usable_, true)) return;
   DisableExtraBehaviours();
-  if (WayOutOfLeaves() == Vector3::Zero)
-    Block(true);
-  else
-    shutTime_ = Time::time + kShutTime;
+  closesOnHim_ = WayOutOfLeaves() != Vector3::Zero;
+  if (!closesOnHim_) Block(true);
   if (animator_) Slide(*animator_, "Closing");
   SoundEventManager::PostEvent(closeSoundEvent, gameObject);
   StartCoroutine(HideWhatLiesBehind());

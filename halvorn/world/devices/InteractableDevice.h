@@ -115,10 +115,10 @@ class InteractableDevice : public Behaviour {
 
   bool usable_ = false, spent_ = false, locked_ = false;
   bool opening_ = false;
-  bool stoodOpen_ = false;  ///< before it was locked
+  bool stoodOpen_ = false;    ///< before it was locked
+  bool closesOnHim_ = false;  ///< it bars nothing until he is out
   float progress_ = 0;
   float closeTime_ = 0;      ///< game time; 0 while it needn't close
-  float shutTime_ = 0;       ///< game time until which it waits for him to get out; 0 for nobody
   float coolDownUntil_ = 0;  ///< game time
   float nearness_ = -1;      ///< of the player, as last shown
   float nextLook_ = 0;       ///< game time of the next look whether he sees through it

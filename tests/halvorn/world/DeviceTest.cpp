@@ -190,6 +190,32 @@ TEST_F(Device, ClosesOnNobody) {
       }
 }
 
+TEST_F(Device, PushesHimBackFromWhatStandsBehindIt) {
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
+  const auto door = way->GetComponent<InteractableDevice>();
+  const float middle = way->transform->Find("Leaves")->Position().z;
+  Box({0, 2, middle + 1.5f}, {6, 4, 1});
+  for (const float frame : {1 / 60.f, 1 / 20.f}) {
+    player->motor->SetPosition({0, 0.1f, middle - 2});
+    Walk(1);
+    ASSERT_GT(Position().z, middle) << "he stands between its leaves";
+    InputEvents::SetAction("MoveY");
+    door->ShowLocked();
+    float fastest = 0;
+    for (float time = 0; time < 1; time += frame) {
+      const float before = player->cameraRig->transform->Position().z;
+      world.Step(frame);
+      fastest = std::max(fastest, before - player->cameraRig->transform->Position().z);
+    }
+    InputEvents::SetAction("MoveY", 0);
+    EXPECT_LT(Position().z, middle - 1) << "however he runs on";
+    EXPECT_LT(fastest / frame, 7);
+    EXPECT_TRUE(IsClosed(*door));
+    door->ShowNormal();
+    world.Run(0.5f);
+  }
+}
+
 TEST_F(Device, StaysOpenBehindWhoHasComeThrough) {
   const auto
       way = world.Spawn("modules/connector", {0, 3.8f, 20})->GetComponent<InteractableDevice>(),
