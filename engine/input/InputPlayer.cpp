@@ -29,6 +29,7 @@ bool InputPlayer::GetButton(std::string_view action) const { return Find(action)
 bool InputPlayer::GetButtonDown(std::string_view action) const { return Find(action).pressed; }
 bool InputPlayer::GetButtonUp(std::string_view action) const { return Find(action).released; }
 bool InputPlayer::GetButtonStruck(std::string_view action) const { return Find(action).struck; }
+bool InputPlayer::IsClick(std::string_view action) const { return Find(action).isClick; }
 float InputPlayer::GetAxis(std::string_view action) const { return Find(action).value; }
 float InputPlayer::GetAxisPrevious(std::string_view action) const { return Find(action).previous; }
 float InputPlayer::GetAxisWay(std::string_view action) const { return Find(action).way; }
@@ -165,7 +166,8 @@ void InputPlayer::Simulate(std::string_view action, float value) {
 struct InputPlayer::Sum {
   float keys = 0, sticks = 0, mouse = 0;
   bool held = false, pressed = false;
-  bool heldOn = false;  ///< not only since this frame
+  bool heldOn = false;                  ///< not only since this frame
+  bool clicked = false, meant = false;  ///< by buttons of a mouse, and by all else
 
   void Add(const Controller& controller, const ElementMap& binding);
 };
@@ -182,6 +184,7 @@ void InputPlayer::Sum::Add(const Controller& controller, const ElementMap& bindi
     value *= std::pow(controller.TiltOf(binding.element),
                       InputKit::BehaviourOf(binding.action).joystickPower - 1);
   (isStick ? sticks : isAxis ? mouse : keys) += backwards ? -value : value;
+  if (value != 0) (controller.kind == ControllerKind::Mouse && !isAxis ? clicked : meant) = true;
   if (backwards) return;
   held |= state.held || isTap;
   pressed |= state.pressed;
@@ -207,6 +210,9 @@ void InputPlayer::ActionState::Take(const Sum& sum, const InputBehaviour& behavi
   const float sticks = std::clamp(sum.sticks, -1.f, 1.f) * behaviour.joystickSensitivity;
   way = sum.mouse * behaviour.mouseSensitivity;
   value = (std::abs(keys) > std::abs(sticks) ? keys : sticks) + way + simulated;
+
+  const bool isMeant = sum.meant || simulated != 0 || simulatedTap;
+  if (sum.clicked || isMeant) isClick = !isMeant;
 
   const bool wasHeld = held;
   held = sum.held || simulated > 0 || simulatedTap;

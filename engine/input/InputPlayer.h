@@ -24,6 +24,8 @@ class InputPlayer : public Tracked {
   bool GetButtonUp(std::string_view action) const;
   /// One of its keys went down in this frame, also while another one is held.
   bool GetButtonStruck(std::string_view action) const;
+  /// Nothing does it but a button of the mouse, or did until this frame.
+  bool IsClick(std::string_view action) const;
   bool GetAnyButton() const;
   /// Held for the action's press time; still true in the frame that ends it.
   bool GetButtonTimedPress(std::string_view action) const;
@@ -73,6 +75,7 @@ class InputPlayer : public Tracked {
     float value = 0, previous = 0;
     float way = 0;  ///< of a mouse, part of the value
     bool held = false, pressed = false, released = false, struck = false;
+    bool isClick = false;
     float pressTime = 0;        ///< real time of the last press
     float simulated = 0;        ///< set by InputEvents
     bool simulatedTap = false;  ///< went down since the last frame

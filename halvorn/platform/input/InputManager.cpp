@@ -115,6 +115,7 @@ void InputManager::Update() {
   const auto read = [](std::string_view action, float deadZone) {
     const float now = Player()->GetAxis(action), before = Player()->GetAxisPrevious(action);
     NavigationAxis axis;
+    if (Player()->IsClick(action)) return axis;
     axis.held = std::abs(now) > deadZone ? now : 0;
     if (std::abs(before) < deadZone) axis.pressed = axis.held;
     if (std::abs(before) > deadZone && !axis.held) axis.released = before;
@@ -218,8 +219,11 @@ bool InputManager::ReadButton(InputActionId action, const Question& question) {
   const ActionNames names = index < std::size(kActions) ? kActions[index] : ActionNames();
   const bool joystick = IsUsingJoystick();
   const auto& own = joystick ? names.joystick : names.keyboard;
+  // A click means what lies under it, also for whoever walks with the mouse.
+  const bool isOfPages = action >= InputActionId::ListLeft && action <= InputActionId::ListDown;
   const auto answers = [&](std::string_view name) {
-    return !name.empty() && ((*Player()).*question.action)(name);
+    return !name.empty() && ((*Player()).*question.action)(name) &&
+           !(isOfPages && Player()->IsClick(name));
   };
   if (answers(own[0]) || answers(own[1])) return true;
   // A click does so whatever he fires with.

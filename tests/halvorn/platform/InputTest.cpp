@@ -98,6 +98,18 @@ TEST_F(InputTest, AClickGoesOnWhateverHeFiresWith) {
   EXPECT_TRUE(InputManager::GetButtonDown(GoOn));
 }
 
+TEST_F(InputTest, AClickLeadsThroughNoPageThoughHeWalksWithIt) {
+  InputKit::Player()
+      ->GetMap(ControllerKind::Mouse)
+      ->Read({{"SelectUp", {"Left Mouse Button"}}, {"NavigateY+", {"Left Mouse Button"}}});
+  Tap(KeyCode::Mouse0);
+  EXPECT_FALSE(InputManager::GetStep(NavigateUp));
+  EXPECT_FALSE(InputManager::GetWayDown(ListUp));
+  EXPECT_TRUE(InputManager::GetButtonDown(SelectUp)) << "a terminal knows no pointer";
+  Tap(KeyCode::W);
+  EXPECT_TRUE(InputManager::GetWayDown(ListUp)) << "another hand may do so meanwhile";
+}
+
 /// Whoever ran there may hold the other key of the same way still.
 TEST_F(InputTest, EachKeyOfAWayIsAPress) {
   for (const auto& [held, pressed] :
