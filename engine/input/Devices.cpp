@@ -227,8 +227,17 @@ void TellOfMachine(const SDL_Event& event) {
   }
 }
 
+/// SDL does so with keys. Where a button rises over no window of ours, nobody tells.
+void LetGoOfMouse() {
+  for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_X2 + 2; ++button)
+    SetKey(FindMouseButton(button), false);
+}
+
 void TellOfHands(const SDL_Event& event) {
   switch (event.type) {
+    case SDL_WINDOWEVENT:
+      if (event.window.event == SDL_WINDOWEVENT_FOCUS_LOST) LetGoOfMouse();
+      break;
     case SDL_KEYDOWN:
     case SDL_KEYUP:
       if (event.type == SDL_KEYDOWN && event.key.keysym.sym == SDLK_BACKSPACE)
