@@ -166,9 +166,11 @@ std::string DamageTotalDefinition::Description() const {
   return DescriptionFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
 }
 
-/// What he loses goes by the steps in which he reads his health, or the two would disagree.
+/// What he loses goes by the steps in which he reads his health, or the two would disagree. What he
+/// wards off never reads as enough before it is.
 std::string DamageTotalDefinition::Progress(const RunModifier& goal) const {
-  const float total = failOverTotal ? PlayerDamageHandler::SeenChange(goal.total) : goal.total;
+  const float total = failOverTotal ? PlayerDamageHandler::SeenChange(goal.total)
+                                    : std::floor(goal.total * 10) / 10;
   return Of(TextFormat::ShownHealth(total), TextFormat::ShownHealth(static_cast<float>(threshold)));
 }
 

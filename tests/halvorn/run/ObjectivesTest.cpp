@@ -377,6 +377,13 @@ TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
   EXPECT_EQ(objective.definition->Progress(objective), "15 / 70");
 }
 
+TEST(Objectives, ShowNoGoalAsReachedBeforeItIs) {
+  Objective level;
+  level.choice.modifiers = {level.Set("turned-away")};
+  RunModifierDispatcher::ForwardDamageAbsorbed(0.95f);
+  EXPECT_EQ(level.choice.modifiers[0].ProgressText(), "9 / 10");
+}
+
 /// "Beat every Gunner with the Finch" was met by the first.
 TEST(Objectives, CountWhatAWeaponHasToDestroy) {
   Objective level;
