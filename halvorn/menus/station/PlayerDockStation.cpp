@@ -21,6 +21,7 @@
 #include "halvorn/menus/station/WeaponSlotsView.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentCatalog.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/AudioStateController.h"
@@ -124,6 +125,9 @@ void PlayerDockStation::Dock() {
 }
 
 void PlayerDockStation::Update() {
+  // What he holds to ride sooner would send him on at once, if he uses things with it, too.
+  if (const auto lift = RunFlowController::Instance(); lift && lift->IsActive())
+    mustLetGo_ = InputManager::GetButton(InputActionId::GoOn);
   const auto player = PlayerCharacter::Instance();
   if (releaseTime_ != 0 && Time::time > releaseTime_) {
     releaseTime_ = 0;

@@ -281,6 +281,26 @@ TEST_F(Road, StandsOnTheFloorOfALiftThatHeKeptFromLeaving) {
   EXPECT_NEAR(Player().transform->Position().y - lift.Position().y, height, 0.05f);
 }
 
+TEST_F(Road, KeepsInTheLiftWhoeverHurriesItWithTheKeyOfItsLever) {
+  const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
+  auto bindings = keys->Write();
+  bindings["Interact"] = {"Return"};
+  keys->Read(bindings);
+  Hold(KeyCode::Return, 0.1f);
+  Until("the ways are shown", 5, [] { return RunFlowController::Instance()->IsBrowsing(); });
+  world.Run(1);
+  const auto isIn = [] { return LevelManager::Instance()->gameplayActive; };
+  InputEvents::Press(KeyCode::Return);
+  Until("it leaves", 5, IsRiding);
+  Until("it is there", 30, [] { return !IsRiding(); });
+  world.Run(5);
+  EXPECT_FALSE(isIn()) << "he may want to buy something first";
+  InputEvents::Release(KeyCode::Return);
+  world.Run(0.1f);
+  Hold(KeyCode::Return, 2);
+  Until("he is in the level", 10, isIn);
+}
+
 TEST_F(Road, TurnsWithTheWayThatHeTakesOnTheMap) {
   Hold(KeyCode::F, 0.1f);
   Until("the ways are shown", 5, [] { return RunFlowController::Instance()->IsBrowsing(); });
