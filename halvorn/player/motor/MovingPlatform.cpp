@@ -317,10 +317,7 @@ void MovingPlatform::ClearTheWayDown() {
   constexpr float kDash = 10;  // metres a second
   // He is through before it is there; it would throw him back.
   if (Vector3::Dot(hub->Velocity.Get(), away) < -kDash) return;
-  const Vector3 throttle = hub->MotorThrottle.Get();
-  const float against = Vector3::Dot(throttle, away);  // he walks into its pole, perhaps
-  if (against < 0) hub->MotorThrottle.Set(throttle - away * against);
-  player->motor->Usher(away);
+  player->motor->Usher(away);  // also if he walks into its pole
 }
 
 /// Loose things and machines, too, or it would press them through the ground.
