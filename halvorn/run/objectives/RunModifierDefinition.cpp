@@ -400,7 +400,7 @@ void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*cho
 }
 
 std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
-  if (counted) return Left(FindsLeft(), true);
+  if (counted) return Left(FindsLeft() + goal.progress, true);
   if (IsAboutOneKind()) {
     const std::string& key = goal.pickedEntry.nameKey;
     return mode == Spare ? Left(ItemsLeft(key), true) : Left(ItemsLeft(key) + OnTheirWayBack(key));
@@ -410,8 +410,11 @@ std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
 }
 
 void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
-  if (counted) {
-    if (!MayReturn(broken) && FindsLeft(&broken) < goal.targetCount) goal.Fail();
+  if (counted) {  // what others break is as good as whole
+    if (!IsHisDeed(broken.containerSwitch.Get()))
+      goal.progress += !IsThere(WorldItemKind::Restorer, &broken);
+    else if (!MayReturn(broken) && FindsLeft(&broken) + goal.progress < goal.targetCount)
+      goal.Fail();
     return;
   }
   if (comboMode) {
@@ -441,7 +444,7 @@ void ContentEntryDefinition::OnTimePassed(RunModifier& goal) const {
 }
 
 bool ContentEntryDefinition::Judge(const RunModifier& goal) const {
-  if (counted) return FindsLeft() >= goal.targetCount;
+  if (counted) return FindsLeft() + goal.progress >= goal.targetCount;
   return IsCleared(goal) || completeAtLevelEnd;
 }
 

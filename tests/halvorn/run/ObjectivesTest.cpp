@@ -322,6 +322,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"two-at-once", PLAY(ShootBellsSlowly), false},
       {"keeper", PLAY(Nothing), true},
       {"keeper", PLAY(ShootBell), false},
+      {"keeper", PLAY(LetAGunnerBreakBell), true},
       {"old-friend", PLAY(Nothing), true},
       {"old-friend", PLAY(PutAwayFinch), false},
   };
