@@ -1,5 +1,7 @@
 #include "halvorn/menus/options/EquipSlotButton.h"
 
+#include <algorithm>
+
 #include "engine/base/Language.h"
 #include "engine/base/Time.h"
 #include "engine/input/ControllerMap.h"
@@ -37,12 +39,21 @@ void EquipSlotButton::SetSlot(Ref<WeaponController> slot) {
   readyTime_ = Time::unscaledTime + kPause;
 }
 
+/// He fires with what confirms or leads through lists: here it does only that.
+static bool IsOfPages(const ElementMap& key) {
+  return std::ranges::any_of(key.controllerMap->ElementMaps(), [&](const auto& it) {
+    const std::string& action = it->action.name;
+    return it->element == key.element &&
+           (action == "Confirm" || action == "SelectUp" || action == "SelectDown");
+  });
+}
+
 /// The left mouse button clicks at what it points at instead: it stands only there.
 void EquipSlotButton::ShowKey() const {
   const auto key = InputManager::FindActionElementMapForActiveController(glyph->actionName);
   const bool isClick = key && key->elementName == "Left Mouse Button";
-  glyph->gameObject->SetActive(!isClick ||
-                               EventSystem::Raycast(Input::mousePosition()) == gameObject);
+  glyph->gameObject->SetActive(isClick ? EventSystem::Raycast(Input::mousePosition()) == gameObject
+                                       : !key || !IsOfPages(*key));
 }
 
 void EquipSlotButton::Update() {
@@ -52,6 +63,9 @@ void EquipSlotButton::Update() {
   const bool isOpen = page && page->IsCurrent() && !page->IsSelectionLocked();
   if (!isOpen || !slot_ || Time::unscaledTime < readyTime_) return;
   if (Input::GetMouseButton(0) || InputManager::IsConsoleOpen()) return;
+  using enum InputActionId;
+  for (const InputActionId ofPage : {Confirm, NavigateUp, NavigateDown})
+    if (InputManager::GetButtonDown(ofPage)) return;
   const auto action = InputManager::SpecialElementName(static_cast<int>(slot_->kind));
   if (InputManager::Player()->GetButtonDown(action)) element_->Press();
 }

@@ -35,9 +35,11 @@
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/hud/panels/SmallWidgets.h"
+#include "halvorn/menus/bindings/BindingGlyph.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
 #include "halvorn/menus/kit/EquipmentSlotPanel.h"
 #include "halvorn/menus/kit/ScrollMenuScreen.h"
+#include "halvorn/menus/options/EquipSlotButton.h"
 #include "halvorn/menus/pages/ChosenLook.h"
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
@@ -874,6 +876,27 @@ TEST_F(ShopTest, PutsAwayWhatIsLeftOfAWeapon) {
   ASSERT_EQ(hand->heldItem, base.Item("cicada"));
   const auto& kept = SaveManager::Run().items;
   EXPECT_EQ(std::ranges::find(kept, weapon->Id(), &RunItemEntry::itemId)->amount, 3);
+}
+
+TEST_F(ShopTest, TakesAWeaponInTheLitHandWithWhatConfirmsThoughItFires) {
+  ShopVisit base;
+  const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
+  auto bindings = keys->Write();
+  bindings["Fire1"] = {"Space"};
+  bindings["Fire2"] = {"Down Arrow"};
+  keys->Read(bindings);
+  base.BeginLevel();
+  const auto page = HudManager::Instance()->itemInfoPanel;
+  page->ShowItem(base.Item("cicada"), 1, {});
+  base.world.Run(1);
+  std::vector<bool> named;
+  for (int i = 0; i < 4; ++i)
+    named.push_back(page->slotButtons[i]->glyph->gameObject->activeInHierarchy());
+  EXPECT_THAT(named, testing::ElementsAre(false, false, true, true));
+  base.Tap(KeyCode::DownArrow);
+  ASSERT_TRUE(page->IsCurrent()) << "he only looks at the next one";
+  base.Tap(KeyCode::Space);
+  EXPECT_EQ(base.Player().GetEquipSlot(3)->heldItem, base.Item("cicada"));
 }
 
 TEST_F(ShopTest, TellsNobodyWhereAWeaponIsWhoGoesToSee) {
