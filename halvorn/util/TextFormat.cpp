@@ -29,6 +29,10 @@ std::string TextFormat::FormatMinutesSeconds(float seconds) {
   return Text(minutes, ":", rest < 10 ? "0" : "", rest);
 }
 
+std::string TextFormat::FormatSecondsLeft(float seconds) {
+  return Text(std::max(Mathf::CeilToInt(seconds), 0), " s");
+}
+
 bool TextFormat::IsBlank(std::string_view text) {
   return text.find_first_not_of(" \t\n\r\v\f") == text.npos;
 }

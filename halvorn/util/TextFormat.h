@@ -38,7 +38,9 @@ struct TextFormat {
   static std::string_view BoolLabel(bool value) { return value ? "yes" : "no"; }
   static std::string FormatNonZero(int n);                 ///< bold, unless it is 0
   static std::string FormatMinutesSeconds(float seconds);  ///< "1:05"
-  static int ShownHealth(float hitPoints);                 ///< players read 140 for 14
+  /// "5 s"; 0 is told once it is over, and no sooner.
+  static std::string FormatSecondsLeft(float seconds);
+  static int ShownHealth(float hitPoints);  ///< players read 140 for 14
 
   static bool IsBlank(std::string_view text);  ///< empty, or nothing but white space
 

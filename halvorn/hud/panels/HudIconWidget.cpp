@@ -13,6 +13,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/ColorUtil.h"
 
 namespace halvorn {
@@ -121,7 +122,7 @@ void HudIconWidget::SetValue(float value) {
 void HudIconWidget::Show(float seconds, float fill) {
   Appear();
   isPlain_ = false;
-  valueText->text = Text(Mathf::CeilToInt(seconds), " s");
+  valueText->text = TextFormat::FormatSecondsLeft(seconds);
   fillImage->SetFillAmount(fill);
 }
 
@@ -133,7 +134,7 @@ void HudIconWidget::ShowCountdown(float seconds) {
   const int whole = static_cast<int>(seconds);
   if (std::exchange(lastSeconds_, whole) == whole) return;
   titleText->text = Localizer::Translate("Alarm", kHudTexts);
-  valueText->text = Text(whole, " s");
+  valueText->text = TextFormat::FormatSecondsLeft(seconds);
 }
 
 void HudIconWidget::HideCountdown() {

@@ -406,7 +406,8 @@ std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
     return mode == Spare ? Left(ItemsLeft(key), true) : Left(ItemsLeft(key) + OnTheirWayBack(key));
   }
   const float left = comboWindow - (Time::time - goal.lastEventTime);  // for the second one
-  return goal.lastEventTime >= 0 && left > 0 ? TextFormat::FormatMinutesSeconds(left) : "";
+  if (goal.lastEventTime < 0 || left <= 0) return {};
+  return TextFormat::FormatMinutesSeconds(std::ceil(left));
 }
 
 void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {

@@ -26,6 +26,7 @@
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/items/ItemLinks.h"
@@ -109,18 +110,17 @@ bool ItemShuffler::FollowsFirst() {
 }
 
 void ItemShuffler::StopCountdown() {
-  timer_ = nextHudUpdate_ = 0;
+  timer_ = 0;
   SetLight(0);
   if (item_ && item_->hudIcon) item_->hudIcon->ShowName(item_->GetLocalizedName());
   if (const auto sign = GetComponent<MapIconView>()) sign->ShowText("");
 }
 
 void ItemShuffler::ShowCountdown() {
-  if (!item_ || Time::unscaledTime < nextHudUpdate_) return;
-  nextHudUpdate_ = Time::unscaledTime + 1;
+  if (!item_) return;
   if (item_->hudIcon) item_->hudIcon->Show(TimeLeft(), timer_ / period);
   if (const auto sign = GetComponent<MapIconView>())
-    sign->ShowText(Text(static_cast<int>(TimeLeft()), " s"));
+    sign->ShowText(TextFormat::FormatSecondsLeft(TimeLeft()));
 }
 
 // ---- Changing places ---------------------------------------------------------------------------

@@ -42,8 +42,7 @@ class ItemShuffler : public Behaviour {
 
   Ref<WorldItem> item_;
   Ref<StunnableBody> body_;
-  float timer_ = 0;          ///< seconds since the last time
-  float nextHudUpdate_ = 0;  ///< real time
+  float timer_ = 0;  ///< seconds since the last time
   bool isAlone_ = false;
 
   TYPE(ItemShuffler, Behaviour)

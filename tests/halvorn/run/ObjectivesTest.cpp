@@ -429,8 +429,10 @@ TEST(Objectives, CountDownToTheSecondThingOnceTheFirstIsBroken) {
   EXPECT_EQ(objective.ProgressText(), "");
   level.ShootBell();
   level.world.Run(objective.lastEventTime + 20.5f - Time::time);
-  EXPECT_EQ(objective.ProgressText(), "0:39");
-  level.world.Run(40);
+  EXPECT_EQ(objective.ProgressText(), "0:40");
+  level.world.Run(39);
+  EXPECT_EQ(objective.ProgressText(), "0:01");  // until it is over
+  level.world.Run(1);
   EXPECT_EQ(objective.ProgressText(), "");
 }
 

@@ -12,6 +12,8 @@ TEST(TextFormat, WritesNumbersAndNames) {
   EXPECT_EQ(TextFormat::FormatMinutesSeconds(65), "1:05");
   EXPECT_EQ(TextFormat::FormatMinutesSeconds(600), "10:00");
   EXPECT_EQ(TextFormat::FormatMinutesSeconds(59.9f), "0:59");
+  EXPECT_EQ(TextFormat::FormatSecondsLeft(0.2f), "1 s");
+  EXPECT_EQ(TextFormat::FormatSecondsLeft(-0.2f), "0 s");
   EXPECT_EQ(TextFormat::ShownHealth(6 - 0.6f - 0.6f - 0.6f - 0.6f - 0.6f), 30);
   EXPECT_EQ(TextFormat::FormatNonZero(0), "0");
   EXPECT_EQ(TextFormat::FormatNonZero(-3), "<b>-3</b>");
