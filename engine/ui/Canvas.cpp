@@ -16,7 +16,7 @@ ENUM(RenderMode, ScreenSpaceOverlay, WorldSpace)
 DESCRIBE(Canvas, FIELDS(renderMode, sortingOrder))
 DESCRIBE(CanvasScaler, FIELDS(referenceResolution))
 DESCRIBE(CanvasGroup, FIELDS(alpha_, interactable, blocksRaycasts))
-DESCRIBE(RectMask)
+DESCRIBE(RectMask, NEEDS(RectTransform))
 
 AT_START(Frame::On(Frame::kLayout, &Canvas::ForceUpdateCanvases));
 

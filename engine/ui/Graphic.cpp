@@ -15,8 +15,9 @@ namespace engine {
 
 ENUM(Image::FillMethod, Horizontal, Vertical, Radial)
 DESCRIBE(Graphic, FIELDS(color, raycastTarget))
-DESCRIBE(Image, FIELDS(sprite, cornerRadius, lineWidth, fillMethod, fillOrigin, fillAmount_))
-DESCRIBE(RawImage, FIELDS(texture, uvRect, cornerRadius))
+DESCRIBE(Image, FIELDS(sprite, cornerRadius, lineWidth, fillMethod, fillOrigin, fillAmount_),
+         NEEDS(RectTransform))
+DESCRIBE(RawImage, FIELDS(texture, uvRect, cornerRadius), NEEDS(RectTransform))
 DESCRIBE(Shadow, FIELDS(effectColor, effectDistance))
 DESCRIBE(Outline)
 

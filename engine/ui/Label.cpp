@@ -13,8 +13,10 @@ namespace engine {
 
 ENUM(TextAnchor, UpperLeft, UpperCenter, UpperRight, MiddleLeft, MiddleCenter, MiddleRight,
      LowerLeft, LowerCenter, LowerRight)
-DESCRIBE(Label, FIELDS(text, font, fontSize, lineSpacing, alignment, wrap, shrink, richText,
-                       maxVisibleCharacters))
+DESCRIBE(Label,
+         FIELDS(text, font, fontSize, lineSpacing, alignment, wrap, shrink, richText,
+                maxVisibleCharacters),
+         NEEDS(RectTransform))
 
 /// The layouts of what the text was when they were last asked for.
 struct Label::Cache {

@@ -15,9 +15,9 @@ DESCRIBE(LayoutController)
 DESCRIBE(LayoutGroup,
          FIELDS(padding, spacing, childAlignment, childControlWidth, childControlHeight,
                 childForceExpandWidth, childForceExpandHeight, settleTime))
-DESCRIBE(HorizontalLayoutGroup)
-DESCRIBE(VerticalLayoutGroup)
-DESCRIBE(ContentSizeFitter, FIELDS(fitWidth, fitHeight))
+DESCRIBE(HorizontalLayoutGroup, NEEDS(RectTransform))
+DESCRIBE(VerticalLayoutGroup, NEEDS(RectTransform))
+DESCRIBE(ContentSizeFitter, FIELDS(fitWidth, fitHeight), NEEDS(RectTransform))
 
 static float Along(Vector2 vector, Axis axis) {
   return axis == Axis::Horizontal ? vector.x : vector.y;

@@ -215,7 +215,7 @@ void RunResultsPresenter::ShowIcons(std::vector<Ref<Image>>& icons, Ref<Image> p
     icon->gameObject->SetActive(true);
     icons.push_back(icon);
   }
-  LayoutRebuilder::ForceRebuildLayoutImmediate(*RectTransform::Of(row.Get()));
+  LayoutRebuilder::ForceRebuildLayoutImmediate(*RectTransform::Of(*row));
 }
 
 void RunResultsPresenter::ShowCaption(const ContentRoller& choice) {
