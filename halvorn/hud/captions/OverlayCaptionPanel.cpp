@@ -1,12 +1,14 @@
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 
 #include <algorithm>
+#include <array>
 
 #include "engine/audio/AudioClip.h"
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Application.h"
 #include "engine/base/Language.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/input/InputPlayer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Suggestion.h"
 #include "engine/ui/Canvas.h"
@@ -238,12 +240,21 @@ void OverlayCaptionPanel::ReportKey(std::string_view key) {
   if (sequence) reportedKeys_.emplace_back(key);
 }
 
+/// The same key may do something on the way: Space jumps, and some use things with Return.
+static bool IsAtWork() {
+  using enum InputActionId;
+  constexpr std::string_view kHands[] = {"Fire1", "Fire2", "Fire3", "Fire4", "UseGadget"};
+  return std::ranges::any_of(std::array{Jump, Dash, Descend, Interact},
+                             &InputManager::GetButtonDown) ||
+         std::ranges::any_of(kHands, [](std::string_view action) {
+           return InputManager::Player()->GetButtonDown(action);
+         });
+}
+
 bool OverlayCaptionPanel::IsHurried(const CaptionLine& line) const {
   if (!line.advanceKey.empty() && std::ranges::count(reportedKeys_, line.advanceKey)) return true;
   if (!line.advanceByInput && !pausesGame_) return false;
-  // Who jumps on the way reads on.
-  return InputManager::GetButtonDown(InputActionId::Confirm) &&
-         (pausesGame_ || !InputManager::GetButtonDown(InputActionId::Jump));
+  return InputManager::GetButtonDown(InputActionId::Confirm) && (pausesGame_ || !IsAtWork());
 }
 
 void OverlayCaptionPanel::ReadInput() {

@@ -182,6 +182,23 @@ TEST_F(Told, CanBeHurriedWhileTheGameWaits) {
   EXPECT_FALSE(player->IsInputPaused());
 }
 
+TEST_F(Told, GoesOnOnlyForWhoMeansThat) {
+  told->lines[0].advanceByInput = true;
+  tracker->Show(told);
+  world.Run(panel->openTime + panel->openHold + 0.15f);
+  const auto isWhole = [&] {
+    return panel->lineText->maxVisibleCharacters >= panel->lineText->CharacterCount();
+  };
+  const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
+  const auto use = keys->Add(*InputKit::FindAction("Interact"), AxisRange::Positive,
+                             *InputElement::Find(ControllerKind::Keyboard, "Return"));
+  for (const KeyCode key : {KeyCode::Space, KeyCode::Return}) Tap(key);
+  EXPECT_FALSE(isWhole()) << "he jumps, and uses something";
+  keys->Delete(use->id);
+  Tap(KeyCode::Return);
+  EXPECT_TRUE(isWhole());
+}
+
 TEST_F(Told, LetsWhoeverPlaysReadOn) {
   tracker->Show(told);
   world.Run(panel->openTime + panel->openHold + 0.15f);
