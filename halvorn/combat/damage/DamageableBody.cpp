@@ -97,6 +97,11 @@ bool DamageableBody::IsIntact() const {
   return !last->IsBlocked();
 }
 
+bool DamageableBody::IsHitByPlayer() const {
+  const auto player = PlayerCharacter::Instance();
+  return player && LastInstigator()->Root() == player->transform;
+}
+
 Ref<Transform> DamageableBody::GetTargetPoint() const {
   if (targetPoint) return targetPoint;
   return stunnableBody ? stunnableBody->GetAimTransform() : transform;

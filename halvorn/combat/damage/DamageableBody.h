@@ -91,6 +91,8 @@ class DamageableBody : public HealthComponent {
 
   /// Nothing protects it, nor the body that takes its damage.
   bool IsIntact() const;
+  /// At last, and not by a machine: those hit one another, and what stands before him.
+  bool IsHitByPlayer() const;
   bool CanTakeHit() const { return !IsBlocked() && !IsCoolingDown(); }
   bool IsBroken() const { return broken_; }
   bool HasParentBody() const { return bool(parentBody); }

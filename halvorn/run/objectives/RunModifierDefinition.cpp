@@ -60,11 +60,10 @@ static int FindsLeft(const WorldItem* besides = nullptr) {
   });
 }
 
-/// Machines hit one another, and what stands before him. Nobody blames him for that.
+/// Nobody blames him for what machines do.
 static bool IsHisDeed(const StunnableBody* broken) {
-  const auto player = PlayerCharacter::Instance();
   const auto body = broken ? broken->damageBody : nullptr;
-  return !player || !body || body->LastInstigator()->Root() == player->transform;
+  return !body || body->IsHitByPlayer();
 }
 
 // ---- All ---------------------------------------------------------------------------------------

@@ -153,7 +153,10 @@ void WorldItem::ExplainFight() const {
 
 void WorldItem::OnBodyHit(float) {
   if (IsGreatMachine()) return;
-  const bool isTied = kind != WorldItemKind::Tethers && tetherSet;
+  const bool isTied = kind != WorldItemKind::Tethers && tetherSet &&
+                      std::ranges::any_of(contentBodies, [](const Ref<DamageableBody>& body) {
+                        return body && body->IsHitByPlayer();  // else he has touched nothing
+                      });
   const auto web = isTied ? tetherSet->GetComponent<WorldItem>() : nullptr;
   if (web) web->Explain();  // before what it is itself: an alarm follows
   Introduce();

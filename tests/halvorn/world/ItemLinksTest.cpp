@@ -63,6 +63,21 @@ TEST_F(ItemLinks, TieOthersAndReplaceWhatIsTaken) {
   EXPECT_TRUE(bell->tetherSet == back && lock->tetherSet == back) << "though there is no sun";
 }
 
+/// Machines hit what stands before him, and nobody blames him for that.
+TEST_F(ItemLinks, RaiseTheAlarmOnlyForWhatHeDoes) {
+  const auto bell = Put("props/bell", 10);
+  Put("props/web", 30);
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 90});
+  world.Run(0.2f);
+  ASSERT_TRUE(bell->tetherSet);
+  const auto raises = [&](const Ref<Transform>& who) {
+    bell->mainBody->ApplyDamage({.amount = 0.1f, .instigator = who});
+    return LevelAlertManager::Instance()->HasAlertTime();
+  };
+  EXPECT_FALSE(raises(gunner->transform));
+  EXPECT_TRUE(raises(player->transform));
+}
+
 TEST_F(ItemLinks, ProtectUntilTheGuardIsGone) {
   const auto sun = Put("props/sun", 0);
   Put("props/bell", 10);
@@ -220,7 +235,7 @@ TEST_F(ItemLinks, ExplainWhatTheyDoFromAfar) {
   world.Run(10);
   Put("props/web", 40);
   world.Run(0.2f);
-  bell->mainBody->ApplyDamage({.amount = 0.1f});
+  bell->mainBody->ApplyDamage({.amount = 0.1f, .instigator = player->transform});
   EXPECT_TRUE(explains("met-web")) << "an alarm follows";
 
   Put("props/drum", 60);
