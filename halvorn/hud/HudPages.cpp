@@ -130,7 +130,7 @@ bool HudManager::ToggleScrollMenu() {
     screen->OpenPage();
     return true;
   }
-  for (const InputActionId own : {NavigateUp, NavigateDown, NavigateLeft, NavigateRight})
+  for (const InputActionId own : {Confirm, NavigateUp, NavigateDown, NavigateLeft, NavigateRight})
     if (InputManager::GetButtonDown(own)) return false;
   screen->Back();
   return true;

@@ -878,13 +878,18 @@ TEST_F(ShopTest, PutsAwayWhatIsLeftOfAWeapon) {
   EXPECT_EQ(std::ranges::find(kept, weapon->Id(), &RunItemEntry::itemId)->amount, 3);
 }
 
+/// As he may have chosen on the page of keys.
+static void BindKey(const std::string& action, const std::string& key) {
+  const auto map = InputKit::Player()->GetMap(ControllerKind::Keyboard);
+  auto bindings = map->Write();
+  bindings[action] = {key};
+  map->Read(bindings);
+}
+
 TEST_F(ShopTest, TakesAWeaponInTheLitHandWithWhatConfirmsThoughItFires) {
   ShopVisit base;
-  const auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard);
-  auto bindings = keys->Write();
-  bindings["Fire1"] = {"Space"};
-  bindings["Fire2"] = {"Down Arrow"};
-  keys->Read(bindings);
+  BindKey("Fire1", "Space");
+  BindKey("Fire2", "Down Arrow");
   base.BeginLevel();
   const auto page = HudManager::Instance()->itemInfoPanel;
   page->ShowItem(base.Item("cicada"), 1, {});
@@ -970,6 +975,17 @@ TEST_F(ShopTest, ChangesHands) {
   base.world.Run(0.5f);
   EXPECT_FALSE(ScrollMenuScreen::IsOpen());
   EXPECT_EQ(Time::timeScale, 1);
+}
+
+TEST_F(ShopTest, ChangesWhatHeHoldsWithTheKeyThatHasShownIt) {
+  ShopVisit base;
+  base.BeginLevel();
+  BindKey("Equipment", "Return");
+  base.Tap(KeyCode::Return);
+  base.world.Run(0.5f);
+  ASSERT_TRUE(ScrollMenuScreen::IsOpen());
+  base.Tap(KeyCode::Return);
+  EXPECT_TRUE(ScrollMenuScreen::Instance()->IsListOpen());
 }
 
 TEST_F(ShopTest, LetsHimSetOffWhatHePlacedBeforeHeLookedAtIt) {
