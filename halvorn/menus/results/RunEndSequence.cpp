@@ -1,6 +1,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
@@ -49,7 +50,8 @@ void RunEndSequence::Begin() {
   BeginLines(resultPanels);
   found_ = std::exchange(RunMapManager::Instance()->runEndItems, {});
   WriteNames();
-  timePanel->SetTime(LevelManager::Instance()->levelTime);
+  // With the second that he has begun, or a limit that he has just missed would look kept.
+  timePanel->SetTime(std::ceil(LevelManager::Instance()->levelTime));
 
   ShowModifiers(choice);
   ShowEarnings(choice);

@@ -83,10 +83,9 @@ void RunModifierDefinition::Write(RunModifier& goal, const ContentRoller& /*choi
 
 DESCRIBE(TimeLimitDefinition)
 
-/// By the whole seconds in which he reads his time afterwards, or the two would disagree.
 static float TimeLeft() {
   const LevelManager& level = *LevelManager::Instance();
-  return level.levelChoice->timeLimit - std::floor(level.levelTime);
+  return level.levelChoice->timeLimit - level.levelTime;
 }
 
 void TimeLimitDefinition::Write(RunModifier& goal, const ContentRoller& choice) const {
@@ -100,13 +99,13 @@ std::string TimeLimitDefinition::Progress(const RunModifier& /*goal*/) const {
 }
 
 void TimeLimitDefinition::OnTimePassed(RunModifier& goal) const {
-  if (TimeLeft() < 0)
+  if (TimeLeft() <= 0)
     goal.Fail();
   else if (LiveActorRegistry::LastHasFallen())  // however long its wreck lies there
     goal.Complete();
 }
 
-bool TimeLimitDefinition::Judge(const RunModifier& /*goal*/) const { return TimeLeft() >= 0; }
+bool TimeLimitDefinition::Judge(const RunModifier& /*goal*/) const { return TimeLeft() > 0; }
 
 // ---- Something is done, or left alone ----------------------------------------------------------
 

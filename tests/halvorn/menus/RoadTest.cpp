@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <filesystem>
 #include <map>
 #include <tuple>
@@ -52,6 +53,7 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 #include "halvorn/menus/results/RunFlowController.h"
 #include "halvorn/menus/results/RunResultsPresenter.h"
+#include "halvorn/menus/results/TimedPopupPanel.h"
 #include "halvorn/menus/station/BaseSceneSwitchboard.h"
 #include "halvorn/menus/station/EventDrivenActivator.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
@@ -73,6 +75,7 @@
 #include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/Run.h"
@@ -337,6 +340,8 @@ TEST_F(Road, LeadsFromTheBaseThroughALevelToTheNextOne) {
   InputEvents::Release(KeyCode::F);
   EXPECT_TRUE(isTold());
   EXPECT_FALSE(IsRiding()) << "the result comes first";
+  EXPECT_EQ(RunEndSequence::Instance()->timePanel->valueText->text,
+            TextFormat::FormatMinutesSeconds(std::ceil(LevelManager::Instance()->levelTime)));
   EXPECT_EQ(std::ranges::count_if(RunEndSequence::Instance()->weaponIcons,
                                   [](const auto& it) { return it->gameObject->activeSelf(); }),
             kMostFound);

@@ -102,7 +102,6 @@ struct Objective : Arena {
   // What he does.
   void Nothing() {}
   void Dawdle() { world.Run(61); }
-  void TakeAllTheTime() { level->levelTime = 60.9f; }  // "1:00"
   void WatchTheLastOneFall() {
     LiveActorRegistry::Register(world.Create<Wreck>());
     Dawdle();
@@ -272,7 +271,6 @@ std::vector<std::string> NamesOfWeapons() {
 const std::vector<Objective::Case>& Objective::Cases() {
   static const std::vector<Case> cases = {
       {"in-time", PLAY(Nothing), true},
-      {"in-time", PLAY(TakeAllTheTime), true},
       {"in-time", PLAY(Dawdle), false},
       {"in-time", PLAY(WatchTheLastOneFall), true},
       {"unhurt", PLAY(Nothing), true},
