@@ -52,9 +52,11 @@ float ActorTuning::Pace() {
   return difficulty ? difficulty->speedFactor : 1;
 }
 
-float ActorTuning::Strength() {
+float ActorTuning::Strength() { return StrengthFor(SkillHere()); }
+
+float ActorTuning::StrengthFor(float skill) {
   constexpr float kSkilled = 0.8f;
-  return 1 + kSkilled * SkillHere();
+  return 1 + kSkilled * skill;
 }
 
 float ActorTuning::MostHurt() {

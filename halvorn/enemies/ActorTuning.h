@@ -23,6 +23,7 @@ class ActorTuning : public SingletonBehaviour<ActorTuning> {
   static float FloorPace();
   /// How hard machines hit the player on this floor; it grows without end.
   static float Strength();
+  static float StrengthFor(float skill);  ///< of those who have that much
   /// Share of the player's hit points that they take on this floor before he has a moment's rest.
   static float MostHurt();
   /// 0 to 1; how much those foresee of somebody's way on this floor that don't by themselves.

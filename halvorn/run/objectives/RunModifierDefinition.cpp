@@ -10,6 +10,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
+#include "halvorn/enemies/ActorTuning.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/platform/content/ContentCatalog.h"
@@ -157,11 +158,19 @@ bool DamageTotalDefinition::IsAvailableFor(const ContentRoller& choice) const {
   return helpers.empty() || std::ranges::any_of(helpers, isAtHand);
 }
 
-std::string DamageTotalDefinition::Title() const {
-  return TitleFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
+/// Deep down a single hit takes more than the whole of a higher level may.
+void DamageTotalDefinition::Pick(RunModifier& goal, const ContentRoller& choice) const {
+  constexpr float kHits = 3;
+  constexpr int kLife = 15;  // hit points that most have
+  const float hit = ActorTuning::StrengthFor(choice.floorDefinition->skill);
+  const int spare = failOverTotal ? std::min(Mathf::RoundToInt(hit * kHits), kLife) : 0;
+  goal.targetCount = std::max(threshold, spare);
 }
-std::string DamageTotalDefinition::Description() const {
-  return DescriptionFor(TextFormat::ShownHealth(static_cast<float>(threshold)));
+
+void DamageTotalDefinition::Write(RunModifier& goal, const ContentRoller& /*choice*/) const {
+  const int points = TextFormat::ShownHealth(static_cast<float>(goal.targetCount));
+  goal.title = TitleFor(points);
+  goal.description = DescriptionFor(points);
 }
 
 /// What he loses goes by the steps in which he reads his health, or the two would disagree. What he
@@ -169,19 +178,20 @@ std::string DamageTotalDefinition::Description() const {
 std::string DamageTotalDefinition::Progress(const RunModifier& goal) const {
   const float total = failOverTotal ? PlayerDamageHandler::SeenChange(goal.total)
                                     : std::floor(goal.total * 10) / 10;
-  return Of(TextFormat::ShownHealth(total), TextFormat::ShownHealth(static_cast<float>(threshold)));
+  return Of(TextFormat::ShownHealth(total),
+            TextFormat::ShownHealth(static_cast<float>(goal.targetCount)));
 }
 
 void DamageTotalDefinition::OnDamageTaken(RunModifier& goal, float amount) const {
   if (!failOverTotal) return;
   goal.total += amount;
-  if (goal.IsPending() && goal.total > static_cast<float>(threshold)) goal.Fail();
+  if (goal.IsPending() && goal.total > static_cast<float>(goal.targetCount)) goal.Fail();
 }
 
 void DamageTotalDefinition::OnDamageAbsorbed(RunModifier& goal, float amount) const {
   if (!completeOnTotal) return;
   goal.total += amount;
-  if (goal.total >= static_cast<float>(threshold)) goal.Complete();
+  if (goal.total >= static_cast<float>(goal.targetCount)) goal.Complete();
 }
 
 // ---- Machines of one kind ----------------------------------------------------------------------

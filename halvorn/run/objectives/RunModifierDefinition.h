@@ -130,14 +130,14 @@ class DamageTotalDefinition : public RunModifierDefinition {
  public:
   bool completeOnTotal = false;  ///< met when so much was turned away
   bool failOverTotal = false;    ///< failed when more was taken
-  int threshold = 0;             ///< hit points
+  int threshold = 0;             ///< hit points; to be lost, more where machines hit harder
   /// Set only for who has one of these, or finds it there; none for everybody.
   std::vector<Ref<ContentDefinition>> helpers;
 
   bool IsAvailableFor(const ContentRoller& choice) const override;
   bool OnlyForbids() const override { return !completeOnTotal; }
-  std::string Title() const override;
-  std::string Description() const override;
+  void Pick(RunModifier& goal, const ContentRoller& choice) const override;
+  void Write(RunModifier& goal, const ContentRoller& choice) const override;
   std::string Progress(const RunModifier& goal) const override;
   void OnDamageTaken(RunModifier& goal, float amount) const override;
   void OnDamageAbsorbed(RunModifier& goal, float amount) const override;

@@ -376,6 +376,21 @@ TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
   EXPECT_EQ(objective.definition->Progress(objective), "15 / 70");
 }
 
+/// On floor 11 the first hit would have been too much.
+TEST(Objectives, LetHimLoseMoreWhereMachinesHitHarder) {
+  Objective level;
+  const auto floor = Object::Instantiate(Resources::Load<FloorDefinition>("levels/floor-6"));
+  level.choice.floorDefinition = floor;
+  EXPECT_EQ(level.Set("unhurt").title, "LOSE AT MOST 70 HIT POINTS");
+  floor->skill = 8.6f;
+  RunModifier wish = level.Set("unhurt");
+  EXPECT_EQ(wish.title, "LOSE AT MOST 150 HIT POINTS");
+  wish.definition->OnDamageTaken(wish, 15);
+  EXPECT_TRUE(wish.IsPending());
+  wish.definition->OnDamageTaken(wish, 0.5f);
+  EXPECT_FALSE(wish.IsPending());
+}
+
 TEST(Objectives, ShowNoGoalAsReachedBeforeItIs) {
   Objective level;
   level.choice.modifiers = {level.Set("turned-away")};
