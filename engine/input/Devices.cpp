@@ -33,13 +33,17 @@ bool open = false;
 /// What an American keyboard types, from SDL_SCANCODE_A on.
 constexpr std::string_view kSigns = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\\\;'`,./";
 
+/// One that waits for a letter, as beside Backspace on German keyboards. SDL can't say which.
+bool IsAccent(SDL_Keycode key) { return key == SDL_SCANCODE_TO_KEYCODE(SDL_SCANCODE_UNKNOWN); }
+
 /// Keys that type a sign are told by their place, so that hands find W, A, S and D on any keyboard;
 /// all others by what they do, which the player may have exchanged.
 KeyCode FindKey(const SDL_Keysym& pressed) {
   using enum KeyCode;
   SDL_Keycode key = pressed.sym;
   const std::size_t place = pressed.scancode - SDL_SCANCODE_A;
-  const bool typesSign = key > ' ' && key != SDLK_DELETE && !(key & SDLK_SCANCODE_MASK);
+  const bool typesSign =
+      IsAccent(key) || (key > ' ' && key != SDLK_DELETE && !(key & SDLK_SCANCODE_MASK));
   if (typesSign && place < kSigns.size()) key = kSigns[place];
   if (typesSign && pressed.scancode == SDL_SCANCODE_NONUSBACKSLASH) return Less;
   if (key > 0 && key < 128) return static_cast<KeyCode>(key);
@@ -326,7 +330,9 @@ std::string Devices::SignOn(KeyCode key) {
       (place == kSigns.npos && !isBesideShift) || !TypesLatin())
     return {};
   const auto code = static_cast<SDL_Scancode>(SDL_SCANCODE_A + place);
-  return SDL_GetKeyName(SDL_GetKeyFromScancode(isBesideShift ? SDL_SCANCODE_NONUSBACKSLASH : code));
+  const SDL_Keycode typed =
+      SDL_GetKeyFromScancode(isBesideShift ? SDL_SCANCODE_NONUSBACKSLASH : code);
+  return IsAccent(typed) ? "Accent" : SDL_GetKeyName(typed);
 }
 
 /// While it is locked it wanders out of sight. It comes back where it was left, or it would choose
