@@ -134,7 +134,7 @@ void HudIconWidget::ShowCountdown(float seconds) {
   const int whole = static_cast<int>(seconds);
   if (std::exchange(lastSeconds_, whole) == whole) return;
   titleText->text = Localizer::Translate("Alarm", kHudTexts);
-  valueText->text = TextFormat::FormatSecondsLeft(seconds);
+  valueText->text = Text(whole, " s");
 }
 
 void HudIconWidget::HideCountdown() {

@@ -207,7 +207,7 @@ void LevelStatusHud::ShowAlert() {
     lastAlertSeconds_ = -1;
     return;
   }
-  const int seconds = Mathf::CeilToInt(alerts->alertEndTime - Time::time);
+  const int seconds = static_cast<int>(alerts->alertEndTime - Time::time);
   if (std::exchange(lastAlertSeconds_, seconds) == seconds) return;
   if (alertObject) alertObject->SetActive(true);
   alertWidget->ShowCountdown(static_cast<float>(seconds));
