@@ -53,9 +53,7 @@ static void RecordHealth(float health) {
   if (RunStatistics* run = RunInventory::CurrentStatistics()) run->AddSample(health);
 }
 
-/// What a hit takes, as hard as the player has chosen it: always the same, or by its own strength
-/// and that of the machines here.
-static float OnThisDifficulty(float amount, bool isMachines) {
+float PlayerDamageHandler::OnThisDifficulty(float amount, bool isMachines) {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float set = CheatCommands::difficultyOverride;
   const float fixed = set == 0 && difficulty ? difficulty->damagePerHit : set;

@@ -40,6 +40,9 @@ class PlayerDamageHandler : public HealthComponent {
   float SeenHealth(float step = kSeenStep) const;
   /// What he loses or gets back, in the same steps.
   static float SeenChange(float points);
+  /// What a hit takes, as hard as the player has chosen it: always the same, or by its own strength
+  /// and that of the machines here.
+  static float OnThisDifficulty(float amount, bool isMachines);
   bool ApplyDamage(const DamageInfo& damage) override;
   /// By a fall or by touch: never more than one point.
   bool TakeDamage(float amount) override;

@@ -1,6 +1,7 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 
 #include "halvorn/bodies/DormancySwitch.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -31,7 +32,7 @@ void RunModifierDispatcher::ForwardDamageTaken(const DamageInfo& damage) {
   Tell(&RunModifier::AddDamageTaken, damage);
 }
 void RunModifierDispatcher::ForwardDamageAbsorbed(float amount) {
-  Tell(&RunModifier::AddDamageAbsorbed, amount);
+  Tell(&RunModifier::AddDamageAbsorbed, PlayerDamageHandler::OnThisDifficulty(amount, true));
 }
 
 void RunModifierDispatcher::ForwardAlert() { Tell(&RunModifier::OnAlert); }

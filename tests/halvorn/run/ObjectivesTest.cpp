@@ -394,8 +394,26 @@ TEST(Objectives, LetHimLoseMoreWhereMachinesHitHarder) {
 TEST(Objectives, ShowNoGoalAsReachedBeforeItIs) {
   Objective level;
   level.choice.modifiers = {level.Set("turned-away")};
+  level.choice.floorDefinition = nullptr;  // hits cost what they are
   RunModifierDispatcher::ForwardDamageAbsorbed(0.95f);
   EXPECT_EQ(level.choice.modifiers[0].ProgressText(), "9 / 10");
+}
+
+TEST(Objectives, CountWhatHeWardsOffAsWhatItWouldHaveCost) {
+  constexpr float kHit = 0.3f;
+  Objective level;
+  level.choice.modifiers = {level.Set("turned-away")};
+  const auto health = PlayerCharacter::Instance()->damageHandler;
+  for (const int difficulty : {0, 2}) {
+    SaveManager::Instance()->profile.difficultyIndex = difficulty;
+    level.choice.modifiers[0].total = 0;
+    health->ResetHealth();
+    level.world.Run(1.1f);
+    const float before = health->health;
+    health->ApplyDamage({.amount = kHit, .instigator = level.items[0]->transform});
+    RunModifierDispatcher::ForwardDamageAbsorbed(kHit);
+    EXPECT_NEAR(level.choice.modifiers[0].total, before - health->health, 1e-4f);
+  }
 }
 
 /// "Beat every Gunner with the Finch" was met by the first.
