@@ -58,6 +58,7 @@ void ScreenFeedback::ForgetTint(const Object& by) {
 }
 
 Routine ScreenFeedback::RampTint(Color target, bool overrideAtStart) {
+  const int ramp = ++latestTint_;
   ColorParameter& filter = colorGradingSettings_->colorFilter;
   const Color start = filter.value;
   if (overrideAtStart) filter.overrideState = true;
@@ -65,6 +66,7 @@ Routine ScreenFeedback::RampTint(Color target, bool overrideAtStart) {
     elapsed += Time::deltaTime;
     filter.value = start + (target - start) * Mathf::Clamp01(elapsed / rampDuration);
     co_await EndOfFrame();
+    if (ramp != latestTint_) co_return;  // it might outlast the next one
   }
   filter.Override(target);
 }
@@ -82,12 +84,14 @@ void ScreenFeedback::SwitchSpeedFeedback(bool on) {
 }
 
 Routine ScreenFeedback::RampSpeed(float target) {
+  const int ramp = ++latestSpeed_;
   float& intensity = speedEffect_->intensity.value;
   const float start = intensity;
   for (float elapsed = 0; elapsed < rampDuration;) {
     elapsed += Time::deltaTime;
     intensity = Mathf::Lerp(start, target, elapsed / rampDuration);
     co_await EndOfFrame();
+    if (ramp != latestSpeed_) co_return;
   }
   intensity = target;
 }

@@ -67,7 +67,8 @@ class ScreenFeedback : public SingletonBehaviour<ScreenFeedback> {
   Ref<ColorGrading> colorGradingSettings_;
   Ref<SpeedBlur> speedEffect_;
   Vector3 lastPosition_;
-  std::vector<HeldTint> tints_;  ///< the latest last
+  std::vector<HeldTint> tints_;           ///< the latest last
+  int latestTint_ = 0, latestSpeed_ = 0;  ///< of the ramps, which only the next one ends
 
   TYPE(ScreenFeedback, SingletonBehaviour<ScreenFeedback>)
 };

@@ -153,6 +153,21 @@ TEST_F(Picture, KeepsItsTintFromOneBeltToTheNext) {
   EXPECT_EQ(goTo(1), Color::White) << "it stands still";
 }
 
+/// On fast screens a step of physics is longer than the frames between.
+TEST_F(Picture, LosesTheTintOfABeltThoughAnotherHasJustEnded) {
+  world.Spawn("devices/belt", {0, 0, 20});
+  for (int frames = 1; frames <= 4; ++frames) {
+    player->motor->SetPosition({0, 0.2f, 20});
+    world.Run(0.5f);
+    for (int i = 0; i < frames; ++i) world.Step(1 / 240.f);
+    ScreenFeedback::Instance()->EndTint(*player);
+    EXPECT_EQ(Find<ColorGrading>()->colorFilter.value, ScreenFeedback::Instance()->tintA);
+    player->motor->SetPosition({0, 0.2f, 0});
+    world.Run(0.5f);
+    EXPECT_EQ(Find<ColorGrading>()->colorFilter.value, Color::White) << frames;
+  }
+}
+
 TEST_F(Picture, KeepsTheTintOfAShellThatCrossesFire) {
   const auto feedback = ScreenFeedback::Instance();
   world.Spawn("gadgets/devices/snail");
