@@ -115,7 +115,7 @@ void HudIconWidget::SetValue(float value) {
   if (value != 0) Appear();
   const float part = Mathf::Clamp01(value);
   titleText->text = Localizer::Translate("Comes back", kHudTexts);
-  valueText->text = Text(Mathf::CeilToInt(part * 100), " %");
+  valueText->text = Text(TextFormat::PercentDone(part), " %");
   fillImage->SetFillAmount(part);
 }
 

@@ -11,6 +11,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/platform/texts/Localizer.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/util/objects/ColorUtil.h"
 #include "halvorn/util/time/TweenUtility.h"
 
@@ -205,7 +206,7 @@ void WeaponHudPanel::SetValueTextWithSuffix(float value, float maximum) {
   SetFill(maximum > 0 ? value / maximum : 0);
 }
 void WeaponHudPanel::SetPercentText(float fraction) {
-  Write(Text(Mathf::CeilToInt(fraction * 100), "<size=62%> %</size>"));
+  Write(Text(TextFormat::PercentDone(fraction), "<size=62%> %</size>"));
   SetFill(fraction);
 }
 

@@ -19,6 +19,7 @@
 #include "halvorn/run/choice/ContentRollSettings.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/TextFormat.h"
 #include "halvorn/world/items/ItemLinks.h"
 #include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
@@ -119,7 +120,7 @@ void WorldPercentText::Show(std::weak_ptr<CollectedItemLink> link, Ref<Sprite> w
 void WorldPercentText::Update() {
   const auto link = link_.lock();
   if (!link || !showPercent) return;
-  const int percent = Mathf::CeilToInt(Mathf::Clamp01(link->progress) * 100);
+  const int percent = TextFormat::PercentDone(link->progress);
   if (std::exchange(shownPercent_, percent) == percent) return;
   const std::string shown = Text(percent, " %");
   if (text) text->text = shown;
