@@ -40,7 +40,7 @@ class PromptWidget : public Behaviour {
 
  private:
   bool isLeaving_ = false;
-  float strength_ = 1;  ///< 0 to 1
+  float strength_ = 0;  ///< 0 to 1; a notice where it comes moves up meanwhile
 
   TYPE(PromptWidget, Behaviour)
 };

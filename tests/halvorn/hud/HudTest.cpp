@@ -123,6 +123,8 @@ TEST_F(Hud, AHeldPromptActsWhenItIsFull) {
   EXPECT_TRUE(shown) << "in the same frame, too";
   world.Step();
   EXPECT_TRUE(accessor->HasText());
+  EXPECT_LT(shown->group->Alpha(), 0.5f) << "a notice that stood there moves up first";
+  world.Run(0.2f);
   accessor->HidePrompt();
   world.Run(0.1f);
   EXPECT_EQ(accessor->ShowTextPrompt(), shown) << "it still fades";
