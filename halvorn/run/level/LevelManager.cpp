@@ -9,6 +9,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -148,7 +149,8 @@ Routine LevelManager::Arise() {
 
 void LevelManager::Update() {
   if (timeRunning && CanAct()) {  // in a trial, too, where nothing is built
-    levelTime += Time::deltaTime;
+    // However long the wreck of the last one lies there.
+    if (!LiveActorRegistry::LastHasFallen()) levelTime += Time::deltaTime;
     RunModifierDispatcher::NotifyTime();
     if (RunStatistics* statistics = RunInventory::CurrentStatistics())
       statistics->elapsed += Time::deltaTime;

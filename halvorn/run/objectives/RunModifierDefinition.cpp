@@ -102,7 +102,7 @@ std::string TimeLimitDefinition::Progress(const RunModifier& /*goal*/) const {
 void TimeLimitDefinition::OnTimePassed(RunModifier& goal) const {
   if (TimeLeft() <= 0)
     goal.Fail();
-  else if (LiveActorRegistry::LastHasFallen())  // however long its wreck lies there
+  else if (LiveActorRegistry::LastHasFallen())
     goal.Complete();
 }
 

@@ -105,6 +105,7 @@ struct Objective : Arena {
   void WatchTheLastOneFall() {
     LiveActorRegistry::Register(world.Create<Wreck>());
     Dawdle();
+    EXPECT_LT(level->levelTime, choice.timeLimit) << "his results tell it, too";
   }
   void ShootBell() { Shoot(items[0]); }
   void ShootBells() { Shoot(items[0]), Shoot(items[1]); }
