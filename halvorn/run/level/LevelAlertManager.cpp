@@ -66,7 +66,7 @@ bool LevelAlertManager::TriggerAlert(Vector3 position, Ref<GameObject> source) {
   if (!LevelManager::CanAct() || CheatCommands::alertsDisabled || cooldownEndTime > Time::time)
     return false;
   const auto player = PlayerCharacter::Instance();
-  if (player->outOfPlay) return false;
+  if (player->outOfPlay || LiveActorRegistry::LastHasFallen()) return false;  // nobody hears it
   Log::Info(Text("Alert", source ? " by " + source->Name() : ""));
   const AlertSettings& settings = GameSettings::Level();
   cooldownEndTime = Time::time + settings.alertCooldown;

@@ -220,6 +220,10 @@ struct Objective : Arena {
     world.Run(1);
     Walk(2);
   }
+  void RunIntoWireOnceAllHaveFallen() {
+    LiveActorRegistry::Register(world.Create<Wreck>());
+    RunIntoWire();
+  }
   Ref<GameObject> Seal() {
     const auto door = world.Spawn("modules/exit", {0, 3.8f, -30});
     door->GetComponent<InteractableDevice>()->ShowSpent();
@@ -300,6 +304,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"truce", PLAY(LetAGunnerBreakWire), true},
       {"quiet", PLAY(Nothing), true},
       {"quiet", PLAY(RunIntoWire), false},
+      {"quiet", PLAY(RunIntoWireOnceAllHaveFallen), true},
       {"empty-halls", PLAY(ShootAll), true},
       {"empty-halls", PLAY(ShootBells), false},
       {"opener", PLAY(OpenSeals), true},
