@@ -24,6 +24,8 @@
 #include "halvorn/player/items/PlayerModifierAsset.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/run/RunInventory.h"
+#include "halvorn/run/choice/ContentRoller.h"
+#include "halvorn/run/choice/RunMapManager.h"
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
@@ -100,8 +102,14 @@ void PlayerCharacter::RerollStands() {
   if (const auto anchor = PlayerStartAnchor::Instance())
     for (const auto& stand : anchor->GetComponentsInChildren<ItemDisplayStand>()) reroll(*stand);
   const auto& own = characterDefinition->startingItems;
-  for (ItemDisplayStand& stand : Alive(LevelManager::Instance()->itemStands))
-    if (stand.weapon && std::count(own.begin(), own.end(), stand.weapon)) reroll(stand);
+  const LevelManager& level = *LevelManager::Instance();
+  for (ItemDisplayStand& stand : Alive(level.itemStands)) {
+    const Ref<ContentDefinition> before = stand.weapon;
+    if (!before || !std::count(own.begin(), own.end(), stand.weapon)) continue;
+    reroll(stand);
+    if (level.levelChoice) level.levelChoice->ReplaceOffer(before, stand.GetShownItem());
+  }
+  if (const auto map = RunMapManager::Instance()) map->WriteObjectives();
 }
 
 void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {

@@ -264,6 +264,12 @@ void ContentRoller::KeepOffer(RunMapEntry& entry) {
   }
 }
 
+void ContentRoller::ReplaceOffer(Ref<ContentDefinition> item, Ref<ContentDefinition> other) {
+  std::ranges::replace(offeredItems, item, other);
+  for (RunModifier& objective : modifiers)
+    if (objective.pickedItem == item) objective.pickedItem = other;
+}
+
 float ContentRoller::BaseReward() const {
   return floorDefinition->baseReward * CheatCommands::contentRollFactor;
 }

@@ -47,6 +47,8 @@ struct ContentRoller : Tracked {
 
   /// Offers what the map has offered there before; what it offers for the first time is noted.
   void KeepOffer(RunMapEntry& entry);
+  /// A stand shows something else, and so an objective asks for that.
+  void ReplaceOffer(Ref<ContentDefinition> item, Ref<ContentDefinition> other);
   /// Anew, from where the game's random sequence stands.
   void ReRollEntries();
   float BaseReward() const;

@@ -264,7 +264,6 @@ Ref<RewardItemView> RunMapManager::PlaceNode(Vector3 position, int column, int r
   return view;
 }
 
-/// In the language that the player has just chosen.
 void RunMapManager::WriteObjectives() {
   for (const auto& choice : choices_)
     for (RunModifier& objective : choice->modifiers)

@@ -15,6 +15,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/hazards/CollisionDamageDealer.h"
+#include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ItemRegistry.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -420,6 +421,21 @@ TEST(Objectives, CountWhatHeWardsOffAsWhatItWouldHaveCost) {
     RunModifierDispatcher::ForwardDamageAbsorbed(kHit);
     EXPECT_NEAR(level.choice.modifiers[0].total, before - health->health, 1e-4f);
   }
+}
+
+/// Who he is decides what stands there, and he chooses that last.
+TEST(Objectives, AskForWhatStandsThereInPlaceOfWhatHisKitBrings) {
+  Objective level;
+  const auto player = PlayerCharacter::Instance();
+  const auto stand = level.world.Spawn("devices/stand")->GetComponent<ItemDisplayStand>();
+  stand->ShowItem(Resources::Load<WeaponItem>("weapons/heron"));
+  LevelManager::Instance()->itemStands = {stand};
+  level.choice.modifiers = {level.Set("offered")};
+  player->AssignProfile(Resources::Load<ContentCatalog>("characters/Bulwark"));
+  player->rerollStandsRequested = true;
+  player->SetupForMode(true, true);
+  EXPECT_NE(stand->GetShownItem()->Id(), "heron");
+  EXPECT_EQ(level.choice.modifiers[0].pickedItem, stand->GetShownItem());
 }
 
 /// "Beat every Gunner with the Finch" was met by the first.
