@@ -10,8 +10,10 @@
 #include "engine/scene/TextAsset.h"
 #include "engine/services/Localization.h"
 #include "engine/ui/Label.h"
+#include "halvorn/bodies/BodyProps.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/core/Words.h"
 #include "halvorn/core/profiles/TextDataSet.h"
@@ -104,6 +106,25 @@ TEST(Assets, ThingsThrowTheirCoinsFromAboveTheFloor) {
     if (!thing->GetComponent<WorldItem>()) continue;
     const auto bodies = thing->GetComponentsInChildren<DamageableBody>(true);
     EXPECT_GT(SceneObjectUtility::AveragePosition(bodies).y, 1) << thing->Name();
+    ++count;
+  }
+  EXPECT_GT(count, 10);
+}
+
+/// Doubles paid nothing and were silent, and of Coffers and Crickets nobody saw what was left.
+TEST(Assets, FindsTellThatTheyAreHitAndPay) {
+  engine::World world;
+  int count = 0;
+  for (const auto& thing : engine::Resources::LoadAll<engine::GameObject>("props")) {
+    const auto item = thing->GetComponent<WorldItem>();
+    if (!item) continue;
+    const auto pays = [](const auto& effect) {
+      return bool(effect->template GetComponentInChildren<TokenPickup>(true));
+    };
+    EXPECT_TRUE(std::ranges::any_of(item->collectEffectPrefabs, pays)) << thing->Name();
+    EXPECT_TRUE(thing->GetComponentInChildren<BodyHealthBars>(true)) << thing->Name();
+    for (const auto& body : thing->GetComponentsInChildren<DamageableBody>(true))
+      EXPECT_TRUE(body->hurtSoundOnDamage) << thing->Name() << ", " << body->Name();
     ++count;
   }
   EXPECT_GT(count, 10);
