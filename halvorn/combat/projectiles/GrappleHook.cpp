@@ -138,7 +138,11 @@ bool GrappleHook::MustLetGo(float distance) const {
 void GrappleHook::FixedUpdate() {
   if (!controller_ || !controller_->ownerBody || controller_->HeldWeapon() != weapon_)
     return Release();
-  if (anchor_) transform->SetPosition(anchor_->TransformPoint(anchorPlace_));
+  if (anchor_) {
+    const Vector3 hold = anchor_->TransformPoint(anchorPlace_);
+    if (HasLeapt(transform->Position(), hold)) return Release();
+    transform->SetPosition(hold);
+  }
   const Vector3 way = ToHook() + overEdge_;
   const float distance = way.Magnitude();
   if (attached_ && distance < releaseDistance) SwingOver(overEdge_);

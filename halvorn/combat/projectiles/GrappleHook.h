@@ -42,6 +42,10 @@ class GrappleHook : public Behaviour {
   /// he would end below a gallery. `way` is the one from him to the hold.
   static Vector3 OverEdge(const Collider& held, Vector3 place, Vector3 normal, Vector3 way);
 
+  /// Whether what it holds on to is elsewhere all at once, more than ten metres off. He would be
+  /// pulled there through the level.
+  static bool HasLeapt(Vector3 from, Vector3 to) { return Vector3::Distance(from, to) > 10; }
+
  protected:
   void FixedUpdate() override;
   void LateUpdate() override;

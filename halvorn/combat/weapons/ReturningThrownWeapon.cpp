@@ -236,7 +236,10 @@ void ReturningThrownWeapon::Update() {
     case State::FlyingOut:
       return Fly(seconds);
     case State::Stuck: {
-      if (stuckIn_) transform->SetPosition(stuckIn_->TransformPoint(stuckPlace_));
+      const Vector3 place = transform->Position();
+      const Vector3 hold = stuckIn_ ? stuckIn_->TransformPoint(stuckPlace_) : place;
+      if (GrappleHook::HasLeapt(place, hold)) return Recall();
+      transform->SetPosition(hold);
       const float distance = ToHold().Magnitude();
       const bool isOver = maxStuckTime != 0 && time_ > maxStuckTime;
       if (!stuckIn_ || isOver || distance < owner->HeldWeapon()->grappleReleaseDistance) Recall();

@@ -178,6 +178,27 @@ TEST_F(ThrownWeapon, PullsNobodyBackWhoIsTakenElsewhere) {
   }
 }
 
+/// As all things of a level do beside a Carousel.
+TEST_F(ThrownWeapon, PullsNobodyAfterWhatChangesPlaces) {
+  for (const char* weapon : {"weapons/spider", "weapons/swallow"}) {
+    const auto foot = Box({0, 1, 20}, {2, 2, 2});
+    player->motor->SetPosition({0, 0.1f, 0});
+    Take(weapon);
+    Aim({0, 1, 20});
+    InputEvents::SetAction("Fire1");
+    world.Run(0.5f);
+    EXPECT_LT(player->hub->FallSpeedFloor.Get(), 0) << weapon;
+    foot->transform->SetPosition({-80, 1, -60});
+    const Vector3 place = Position();
+    world.Run(1.5f);
+    EXPECT_LT(Vector3::Distance(Position(), place), 8) << weapon << ": his own speed";
+    EXPECT_EQ(player->hub->FallSpeedFloor.Get(), 0);
+    InputEvents::SetAction("Fire1", 0);
+    Object::Destroy(foot->gameObject);
+    world.Run(1);
+  }
+}
+
 TEST_F(ThrownWeapon, HoldsWhoSwingsFromOneHandToTheOther) {
   Box({0, 45, 0}, {60, 1, 90});
   Box({0, 20, 22}, {60, 40, 1});
