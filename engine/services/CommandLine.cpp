@@ -146,9 +146,17 @@ bool IsOn(std::string_view word) {
   Refuse(Text("Expected on or off, not ", word));
 }
 
-Json Spell(const std::string& word, Kind::Shape shape) {
-  const bool isRow = shape == Kind::kFloats || shape == Kind::kIntegers || shape == Kind::kList;
-  switch (shape) {
+/// How many brackets a value of this kind begins with.
+int DepthOf(const Kind& kind) {
+  if (kind.shape == Kind::kList) return 1 + DepthOf(*kind.element);
+  return kind.shape == Kind::kFloats || kind.shape == Kind::kIntegers;
+}
+
+/// A row may be typed as it is printed, or without its outer brackets.
+Json Spell(const std::string& word, const Kind& kind) {
+  const int depth = DepthOf(kind);
+  const bool isBare = depth > 0 && !word.starts_with(std::string(depth, '['));
+  switch (kind.shape) {
     case Kind::kBool:
       return IsOn(word);
     case Kind::kText:
@@ -159,14 +167,14 @@ Json Spell(const std::string& word, Kind::Shape shape) {
       break;
   }
   try {
-    return Json::Parse(isRow ? Text("[", word, "]") : word);
+    return Json::Parse(isBare ? Text("[", word, "]") : word);
   } catch (const JsonError&) {
     Refuse(Text("Can't make sense of ", word));
   }
 }
 
 void Read(const std::string& word, const Kind& kind, void* value) {
-  Json json = Spell(word, kind.shape);
+  Json json = Spell(word, kind);
   json.line = 0;  // there is only one
   JsonReader().Read(json, kind, value);
 }
@@ -313,7 +321,8 @@ std::string RunCommand(std::string_view line) {
   const Meaning meaning = Find(words[0]);
   if (meaning.operation) return Call(meaning, words);
 
-  if (words.size() > 2) Refuse(Text(meaning.Name(), " wants one value"));
+  if (words.size() > 2)
+    Refuse(Text(meaning.Name(), " wants one value: ", WordFor(*meaning.field->kind)));
   Component* owner = meaning.needsObject ? &FindObject(*meaning.type, meaning.place) : nullptr;
   void* value = meaning.field->address(static_cast<Object*>(owner));
   const auto set = [&] {

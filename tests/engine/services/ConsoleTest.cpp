@@ -58,6 +58,7 @@ TEST(CommandLine, CallsAndSetsByName) {
            {"Count 2 40", "42"},
            {"SetMood Cross", ""},
            {"Parrot.mood", "Parrot.mood = \"Cross\""},
+           {"Parrot.colour [3,2,1]", "Parrot.colour = [3,2,1]"},
            {"Parrot.colour 1,0.5,-2", "Parrot.colour = [1,0.5,-2]"},
            {"allSilent", "Parrot.allSilent = false"},
            {"allsilent ON", "Parrot.allSilent = true"},
@@ -89,6 +90,7 @@ TEST(CommandLine, SaysWhatIsWrong) {
            {"SetMood sad", "sad"},
            {"allSilent maybe", "maybe"},
            {"Parrot.colour 1,2", "3"},
+           {"Parrot.colour 1 2 3", "1,2,3"},
        }) {
     try {
       RunCommand(line);
