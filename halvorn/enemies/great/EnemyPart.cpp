@@ -32,6 +32,11 @@ static void Check(const std::vector<Ref<Behaviour>>& parts, std::string_view rol
                  &attack);
 }
 
+/// What it shows would begin before the fight.
+void EnemyPart::Awake() {
+  for (GameObject& object : Alive(revealObjects)) object.SetActive(false);
+}
+
 void EnemyPart::Start() {
   Check<Switchable>(switchables, "Switchable", *this);
   Check<Switchable>(endSwitchables, "Switchable", *this);

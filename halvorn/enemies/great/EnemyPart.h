@@ -43,7 +43,7 @@ class EnemyPart : public Behaviour {
   bool notifyOwnerKind = false;       ///< it turns as firmly as ownerVector says
   Vector3 ownerVector;                ///< gains: proportional, integral, derivative
 
-  std::vector<Ref<GameObject>> revealObjects;  ///< seen from the end of its lead-in
+  std::vector<Ref<GameObject>> revealObjects;  ///< there from its lead-in until its end
   std::vector<Ref<Behaviour>> partBehaviours;  ///< on while it lasts
   std::vector<Ref<Behaviour>> switchables;     ///< the same; each is a Switchable
   std::vector<Ref<Behaviour>> endSwitchables;  ///< switched on when it ends
@@ -71,6 +71,7 @@ class EnemyPart : public Behaviour {
   void AddSalvoListener(const Delegate<void()>& callback);
 
  protected:
+  void Awake() override;
   void Start() override;
   void Update() override;
 

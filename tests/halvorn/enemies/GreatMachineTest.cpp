@@ -135,6 +135,15 @@ TEST_F(GreatMachine, FiresOnePartAndReachesOutWithTheOther) {
   EXPECT_FALSE(claw->CanStart());
 }
 
+/// Also one that its prefab leaves on.
+TEST_F(GreatMachine, BeginsNoAttackBeforeItsFight) {
+  const auto claw = world.Create("Claw"), blade = world.Create("Blade");
+  claw->SetActive(false);
+  claw->AddComponent<EnemyPart>()->revealObjects = {blade};
+  claw->SetActive(true);
+  EXPECT_FALSE(blade->activeSelf());
+}
+
 /// Some component came before the one that was meant.
 TEST_F(GreatMachine, TellsWhichPartOfAnAttackCantDoItsShare) {
   LogCapture log;
