@@ -22,7 +22,8 @@ struct PlayerState {
   static constexpr std::string_view kFloating = "Floating";  ///< without gravity, for who builds
 };
 
-/// What others can call on the player's root by name.
+/// What others can call on the player's root by name. A push is metres per step of 1/60 s: over the
+/// floor, 0.1 moves him 2 m and 1 throws him 23.
 struct PlayerHandler {
   static constexpr std::string_view kPush = "Push", kShakeHead = "ShakeHead",
                                     kShakeView = "ShakeView";

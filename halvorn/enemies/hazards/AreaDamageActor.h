@@ -18,7 +18,7 @@ class StunnableBody;
 class AreaDamageActor : public Behaviour {
  public:
   float damage = 0;           ///< hit points
-  float pushStrength = 1;     ///< of the player; 1 is a shove
+  float pushStrength = 1;     ///< of the player; see PlayerHandler
   bool flatPush = false;      ///< not up or down
   float hitCooldown = 1;      ///< seconds until the same one is hit again
   float shakeStrength = 0;    ///< of the player's view

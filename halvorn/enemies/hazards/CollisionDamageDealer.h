@@ -17,7 +17,7 @@ class CollisionDamageDealer : public Behaviour {
  public:
   Ref<Behaviour> gateOwner;        ///< it hurts only while that is enabled; none for always
   float damage = 0;                ///< hit points
-  float pushStrength = 1;          ///< of the player
+  float pushStrength = 1;          ///< of the player; see PlayerHandler
   bool flatPush = false;           ///< not up or down
   bool pushFromPositions = false;  ///< away from its middle, not from where they touch
   float cooldown = 1;              ///< seconds until the same one is hit again

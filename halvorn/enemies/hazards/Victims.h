@@ -29,8 +29,8 @@ class Victims {
 
   /// The player, if it is he; none if it isn't.
   static Ref<PlayerDamageHandler> AsPlayer(const Collider& collider);
-  /// What a hit on him does. True unless he is protected. Whose doing it is has to be said only
-  /// when the source isn't a part of him.
+  /// What a hit on him does, with a push as in PlayerHandler. True unless he is protected. Whose
+  /// doing it is has to be said only when the source isn't a part of him.
   static bool HurtPlayer(PlayerDamageHandler& player, float damage, Vector3 push,
                          Ref<Transform> source, Ref<Object> cause = {},
                          Ref<StunnableBody> owner = {});

@@ -33,7 +33,7 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
   bool hasKindFourItems = false;   ///< Sedative: some machines sleep
   bool hasKindEightItems = false;  ///< Blind: nobody notices the player
 
-  static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again
+  static inline GameEvent IndicatorChanged;  ///< ask IsSuppressed again; an alert doesn't raise it
 
   /// False when there can't be one now.
   bool TriggerAlert(Vector3 position, Ref<GameObject> source);
@@ -44,6 +44,7 @@ class LevelAlertManager : public SingletonBehaviour<LevelAlertManager> {
   /// Brings a collected item back.
   static Ref<WorldItem> SpawnFromRecord(const CollectedItemLink& link, bool quiet);
 
+  /// There is an alert. Who acts by it asks in each frame.
   bool HasAlertTime() const { return alertEndTime != 0; }
   void CallOff();  ///< the alert that goes on, if there is one
   bool IsSuppressed() const;
