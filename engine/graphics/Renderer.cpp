@@ -4,8 +4,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/picture/Pipeline.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 
 namespace engine {
 

@@ -7,8 +7,8 @@
 #include "engine/base/Scratch.h"
 #include "engine/physics/PhysicsWorld.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Messenger.h"
-#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 
 namespace engine {

@@ -1,16 +1,13 @@
 #include "engine/scene/ObjectReader.h"
 
-#include <algorithm>
-#include <cctype>
 #include <set>
-#include <span>
-#include <unordered_map>
 
 #include "engine/base/Application.h"
 #include "engine/base/AtStart.h"
 #include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Layers.h"
 #include "engine/scene/Resources.h"
@@ -22,39 +19,8 @@ namespace {
 
 /// What files hold, by path: the same parts are nested over and over.
 std::map<std::string, Json> parsed;
-std::set<std::string> told;  ///< faults that are in the log
 
-using WhyNone = std::string (*)(const std::string& name);
-std::vector<std::pair<std::string_view, WhyNone>>& NamingFields() {
-  static std::vector<std::pair<std::string_view, WhyNone>> all;
-  return all;
-}
-
-/// A name in a file that nobody has looked for yet.
-struct Named {
-  std::string path;
-  Json name;
-  WhyNone whyNone;
-};
-std::vector<Named> named;
-
-AT_START(Frame::On(Frame::kLayout, [] {
-  for (const auto& [path, name, whyNone] : std::exchange(named, {}))
-    if (const std::string fault = whyNone(name.text); !fault.empty())
-      TellOnce(ContentError(path, JsonError(name, fault)));
-}));
-
-AT_START(Frame::On(Frame::kReset, [] {
-  parsed.clear();
-  told.clear();
-  named.clear();
-}));
-
-using Check = std::string (*)(const Component&);
-std::vector<Check>& Checks() {
-  static std::vector<Check> all;
-  return all;
-}
+AT_START(Frame::On(Frame::kReset, [] { parsed.clear(); }));
 
 /// Components refer to the paths of their files for as long as they live.
 const std::string& Kept(const std::string& path) {
@@ -87,152 +53,7 @@ void ListPaths(const Transform& top, const std::string& before, std::vector<std:
   }
 }
 
-/// Fields by the component that has them.
-using FieldLists = std::map<std::string_view, std::vector<std::string_view>>;
-
-FieldLists& Companies() {
-  static FieldLists all;
-  return all;
-}
-FieldLists& Choices() {
-  static FieldLists all;
-  return all;
-}
-
-/// One of those; it may have got another name meanwhile.
-const Field& FieldOf(const TypeInfo& type, std::string_view name) {
-  if (const Field* field = type.FindField(name)) return *field;
-  throw std::logic_error(Text(type.name, " has no field \"", name, "\" to check"));
-}
-
-std::string WhatIsUneven(const Component& component) {
-  const TypeInfo& type = component.Type();
-  const auto company = Companies().find(type.name);
-  if (company == Companies().end()) return {};
-  const auto countOf = [&](std::string_view name) {
-    const Field& list = FieldOf(type, name);
-    return list.kind->listSize(list.address(const_cast<Component*>(&component)));
-  };
-  const std::string_view first = company->second[0];
-  for (const std::string_view other : company->second)
-    if (const auto count = countOf(other); count > 0 && count != countOf(first))
-      return Text(type.name, " has ", count, " in \"", other, "\", but ", countOf(first), " in \"",
-                  first, '"');
-  return {};
-}
-AT_START(AlsoCheck(&WhatIsUneven));
-
-std::string WhatIsMissing(const Component& component) {
-  const TypeInfo& type = component.Type();
-  for (const auto need : type.needs)
-    if (std::ranges::none_of(component.gameObject->Components(),
-                             [&](const Component* it) { return it->Type().IsA(need()); }))
-      return Text(type.name, " does nothing without a ", need().name, " beside it");
-  return WhatIsEmpty(component);
-}
-AT_START(AlsoCheck(&WhatIsMissing));
-
 }  // namespace
-
-void AlsoCheck(Check check) { Checks().push_back(check); }
-void GoTogether(std::string_view component, std::vector<std::string_view> lists) {
-  Companies().emplace(component, std::move(lists));
-}
-
-void NeedsOneOf(std::string_view component, std::vector<std::string_view> fields) {
-  Choices().emplace(component, std::move(fields));
-}
-
-void NamesIn(std::vector<std::string_view> fields, WhyNone whyNone) {
-  for (const std::string_view field : fields) NamingFields().emplace_back(field, whyNone);
-}
-
-static bool IsEmpty(const Kind& kind, const void* value) {
-  switch (kind.shape) {
-    case Kind::kReference:
-      return !Slots::Find(kind.getReference(value));
-    case Kind::kList:
-      return kind.listSize(value) == 0;
-    case Kind::kText:
-      return static_cast<const std::string*>(value)->empty();
-    case Kind::kFloats:
-      return std::ranges::all_of(std::span(static_cast<const float*>(value), kind.count),
-                                 [](float number) { return number == 0; });
-    case Kind::kNumber:
-      return kind.getNumber(value) == 0;
-    case Kind::kInteger:
-      return kind.getInteger(value) == 0;
-    case Kind::kRecord:
-      return ToJson(kind, value).Describe() == "\"\"";  // a name that is spelt as text
-    default:
-      return false;
-  }
-}
-
-static std::string WhatIsNowhere(const Component& component) {
-  const TypeInfo& type = component.Type();
-  const auto choice = Choices().find(type.name);
-  if (choice == Choices().end()) return {};
-  std::string names;
-  for (const std::string_view name : choice->second) {
-    const Field& field = FieldOf(type, name);
-    if (!IsEmpty(*field.kind, field.address(const_cast<Component*>(&component)))) return {};
-    names += Text(names.empty() ? "\"" : " or \"", name, '"');
-  }
-  return Text(type.name, " can't do without ", names);
-}
-AT_START(AlsoCheck(&WhatIsNowhere));
-
-std::string WhatIsEmpty(const Object& object) {
-  for (const Field& field : object.Type().fields)
-    if (field.mustBeFilled && IsEmpty(*field.kind, field.address(const_cast<Object*>(&object))))
-      return Text(object.Type().name, " can't do without \"", field.name, '"');
-  return {};
-}
-
-/// The switches of its fields, by their names.
-static const auto& SwitchesOf(const TypeInfo& type) {
-  static std::unordered_map<const TypeInfo*, std::map<std::string_view, const Field*>> all;
-  const auto [known, isNew] = all.try_emplace(&type);
-  if (!isNew) return known->second;
-  for (const Field& field : type.fields)
-    for (const std::string_view verb : {"has", "override"}) {
-      if (field.kind->shape != Kind::kBool || !field.name.starts_with(verb)) continue;
-      std::string name(field.name.substr(verb.size()));
-      name[0] = static_cast<char>(std::tolower(name[0]));
-      // "overrideNoise" beside "overrideNoiseScale" isn't meant for all that begins so.
-      const bool isForOne =
-          type.FindField(name) || std::ranges::count_if(type.fields, [&](auto& it) {
-                                    return it.name.starts_with(field.name);
-                                  }) > 1;
-      for (const Field& value : type.fields)
-        if (isForOne ? value.name == name : value.name.starts_with(name))
-          known->second[value.name] = &field;
-    }
-  return known->second;
-}
-
-std::optional<JsonError> WhatIsOff(const Json& values, const Object& object) {
-  const auto& switches = SwitchesOf(object.Type());
-  if (switches.empty()) return {};
-  for (const Json& value : values.items) {
-    const auto found = switches.find(value.key);
-    if (found == switches.end()) continue;
-    const Field& field = *found->second;
-    const bool isOn = *static_cast<bool*>(field.address(const_cast<Object*>(&object)));
-    if (!isOn && !values.Find(field.name))  // who says that it shan't knows that
-      return JsonError(value,
-                       Text('"', value.key, "\" does nothing without \"", field.name, "\": true"));
-  }
-  return {};
-}
-
-ContentError::ContentError(std::string_view path, const std::exception& fault)
-    : runtime_error(Text("assets/", path, ": ", fault.what())) {}
-
-void TellOnce(const std::exception& fault) {
-  if (told.insert(fault.what()).second) Log::Error(fault.what());
-}
 
 ObjectReader::ObjectReader(std::string assetPath)
     : assetPath_(std::move(assetPath)), wasPlaying_(std::exchange(Application::isPlaying, false)) {
@@ -461,7 +282,7 @@ void ObjectReader::Fill() {
   forAll([](const Part& part) {
     if (const auto fault = WhatIsOff(*part.fields, *part.component)) throw *fault;
   });
-  for (const auto check : Checks())
+  for (const ComponentCheck check : ComponentChecks())
     forAll([check](const Part& part) {
       if (const std::string fault = check(*part.component); !fault.empty())
         throw JsonError(*part.fields, fault);
@@ -526,9 +347,7 @@ void ObjectReader::ReadMember(const Json& from, const Field& field, void* owner)
   if (copies) kind.copy(before.get(), value);
   if (!Try([&] { JsonReader::ReadMember(from, field, owner); }) && copies)
     kind.copy(value, before.get());
-  if (kind.shape != Kind::kText || from.text.empty()) return;
-  for (const auto& [ending, whyNone] : NamingFields())
-    if (field.name.ends_with(ending)) named.push_back({Path(), from, whyNone});
+  if (kind.shape == Kind::kText && !from.text.empty()) CheckNameLater(field.name, from, Path());
 }
 
 /// Lists and maps are shorter by what is missing or doesn't fit; but numbers are one value

@@ -11,38 +11,6 @@
 
 namespace engine {
 
-/// A fault in a file below assets/.
-struct ContentError : std::runtime_error {
-  ContentError(std::string_view path, const std::exception& fault);
-};
-
-/// Logs a fault unless that was done: a broken file may be nested in a hundred others.
-void TellOnce(const std::exception& fault);
-
-/// Lets another room look at each component from a file, once the file is built; it gives what is
-/// wrong with it, or nothing: AT_START(AlsoCheck(&WhatIsWrong));
-void AlsoCheck(std::string (*check)(const Component& component));
-
-/// Says that lists of a component belong together: all that aren't empty are as long as the first.
-///   AT_START(GoTogether("RendererTint", {"propertyNames", "targetColours"}));
-void GoTogether(std::string_view component, std::vector<std::string_view> lists);
-
-/// Says that a component can't do without one of these fields at least.
-///   AT_START(NeedsOneOf("LightGradientFlicker", {"light", "renderer"}));
-void NeedsOneOf(std::string_view component, std::vector<std::string_view> fields);
-
-/// Says what is named by text fields whose own names end so. What is wrong with such a name, or
-/// nothing, is asked for once a frame is over: it may be of something that is read later.
-///   AT_START(NamesIn({"Sound", "Event"}, &WhyNoEvent));
-void NamesIn(std::vector<std::string_view> fields, std::string (*whyNone)(const std::string& name));
-
-/// The first value in a file that does nothing, since nobody has switched it on there: "minAngle"
-/// goes with "hasMin"; but where there is a "min", only that does.
-std::optional<JsonError> WhatIsOff(const Json& values, const Object& object);
-
-/// What an object lacks that it can't do without, as a sentence; empty if it has all.
-std::string WhatIsEmpty(const Object& object);
-
 /// Builds what prefabs, scenes and assets describe; objects stay outside any scene. First all
 /// objects and components, then their fields: so everything may refer to everything. A mistake is
 /// logged with file and line and costs no more than the value, component or object that it is in;

@@ -11,6 +11,7 @@
 #include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/ObjectReader.h"
 #include "engine/scene/Suggestion.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {

@@ -2,8 +2,8 @@
 
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
 
 namespace engine {

@@ -4,8 +4,8 @@
 
 #include "engine/base/AtStart.h"
 #include "engine/base/Log.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/core/FrameworkBehaviour.h"
 #include "halvorn/core/Words.h"
 

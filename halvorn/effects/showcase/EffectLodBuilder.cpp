@@ -8,8 +8,8 @@
 #include "engine/base/Application.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/effects/showcase/ShowcaseFigures.h"
 

@@ -3,8 +3,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Material.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/util/objects/RendererStateCache.h"
 #include "halvorn/util/time/TweenUtility.h"
 

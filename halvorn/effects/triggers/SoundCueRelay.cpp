@@ -1,7 +1,7 @@
 #include "halvorn/effects/triggers/SoundCueRelay.h"
 
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {

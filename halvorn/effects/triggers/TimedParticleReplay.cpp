@@ -2,8 +2,8 @@
 
 #include "engine/base/Time.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 
 namespace halvorn {

@@ -2,8 +2,8 @@
 
 #include "engine/animation/Animation.h"
 #include "engine/base/Time.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 

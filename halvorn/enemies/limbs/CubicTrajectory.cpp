@@ -6,8 +6,8 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/enemies/great/walker/BreakApartEnemy.h"
 
 namespace halvorn {

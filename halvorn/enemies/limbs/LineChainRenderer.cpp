@@ -6,8 +6,8 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/enemies/limbs/CubicTrajectory.h"
 
 namespace halvorn {

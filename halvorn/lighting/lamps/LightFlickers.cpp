@@ -4,8 +4,8 @@
 
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/Looks.h"

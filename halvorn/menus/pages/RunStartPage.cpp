@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "engine/base/Language.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "engine/ui/Label.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"

@@ -5,8 +5,8 @@
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 #include "engine/services/FeedbackForm.h"
 #include "engine/ui/Label.h"

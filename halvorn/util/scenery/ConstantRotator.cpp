@@ -1,8 +1,8 @@
 #include "halvorn/util/scenery/ConstantRotator.h"
 
 #include "engine/base/Time.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 
 namespace halvorn {

@@ -4,8 +4,8 @@
 
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/surfaces/Texture.h"
+#include "engine/scene/ContentRules.h"
 #include "engine/scene/Describe.h"
-#include "engine/scene/ObjectReader.h"
 #include "engine/scene/Transform.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
