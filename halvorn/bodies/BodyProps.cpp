@@ -5,8 +5,6 @@
 #include "engine/scene/Describe.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/combat/damage/DamageableBody.h"
-#include "halvorn/effects/movers/RotationWobble.h"
-#include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
 
 namespace halvorn {
@@ -16,16 +14,14 @@ DESCRIBE(BodyHealthBars, FIELDS(bars, animator), MUST_HAVE(bars))
 DESCRIBE(GuardedBody, FIELDS(body, guards), MUST_HAVE(body))
 
 void StunFreezePart::Awake() {
-  spinners_ = GetComponentsInChildren<SimpleRotator>();
-  wobbles_ = GetComponentsInChildren<RotationWobble>();
+  turning_ = TurningParts(*this);
   const auto areas = GetComponentsInChildren<AreaDamageActor>();
   for (const AreaDamageActor& area : Alive(areas))
     if (const auto collider = area.GetComponent<Collider>()) areaColliders_.push_back(collider);
 }
 
 void StunFreezePart::SetStunned(bool stunned) {
-  for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
-  for (RotationWobble& wobble : Alive(wobbles_)) wobble.FadeWeight(stunned ? 0 : 1);
+  turning_.SetMoving(!stunned);
   for (Collider& collider : Alive(areaColliders_)) collider.SetEnabled(!stunned);
   if (animator) animator->SetBool("Stunned", stunned);
 }

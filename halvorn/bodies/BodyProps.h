@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/effects/movers/TurningParts.h"
 
 namespace engine {
 class Animator;
@@ -10,10 +11,6 @@ class Image;
 }  // namespace engine
 
 namespace halvorn {
-
-class AreaDamageActor;
-class RotationWobble;
-class SimpleRotator;
 
 /// What turns and hurts on a body stops while that is stunned.
 class StunFreezePart : public StunPart, public IStunPartListener {
@@ -26,8 +23,7 @@ class StunFreezePart : public StunPart, public IStunPartListener {
   void Awake() override;
 
  private:
-  std::vector<Ref<SimpleRotator>> spinners_;
-  std::vector<Ref<RotationWobble>> wobbles_;
+  TurningParts turning_;
   std::vector<Ref<Collider>> areaColliders_;
 
   TYPE(StunFreezePart, StunPart)

@@ -3,8 +3,6 @@
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/bodies/ColourHighlightSwitch.h"
-#include "halvorn/effects/movers/RotationWobble.h"
-#include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/enemies/hazards/BeamEmitter.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -19,8 +17,7 @@ DESCRIBE(FixedStepBehaviourToggler, FIELDS(target, interval), MUST_HAVE(target))
 
 void AlertStateSwitch::Start() {
   beams_ = GetComponentsInChildren<BeamEmitter>();
-  rotators_ = GetComponentsInChildren<SimpleRotator>();
-  wobbles_ = GetComponentsInChildren<RotationWobble>();
+  turning_ = TurningParts(*this);
   if (!body) body = GetComponent<StunnableBody>();
 }
 
@@ -38,8 +35,7 @@ void AlertStateSwitch::Update() {
 void AlertStateSwitch::Switch(bool on) {
   isOn_ = on;
   for (BeamEmitter& beam : Alive(beams_)) on ? beam.SwitchOn() : beam.SwitchOff();
-  for (SimpleRotator& rotator : Alive(rotators_)) on ? rotator.Resume() : rotator.Stop();
-  for (RotationWobble& wobble : Alive(wobbles_)) wobble.FadeWeight(on ? 1 : 0);
+  turning_.SetMoving(on);
   if (body && body->isStunned) return;  // its look is the stun's
   if (steering) on ? steering->TurnOff(true) : steering->TurnOn(true);
 }

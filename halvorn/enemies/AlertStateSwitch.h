@@ -3,12 +3,11 @@
 #include <vector>
 
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/effects/movers/TurningParts.h"
 
 namespace halvorn {
 
 class BeamEmitter;
-class RotationWobble;
-class SimpleRotator;
 
 /// Switches a machine's beams off, and what else moves on it, while it is stunned and as long as
 /// the level holds a Tether.
@@ -31,8 +30,7 @@ class AlertStateSwitch : public Behaviour, public IStunListener {
   int stuns_ = 0;  ///< that last
   bool isOn_ = true;
   std::vector<Ref<BeamEmitter>> beams_;
-  std::vector<Ref<SimpleRotator>> rotators_;
-  std::vector<Ref<RotationWobble>> wobbles_;
+  TurningParts turning_;
 
   TYPE(AlertStateSwitch, Behaviour)
 };

@@ -6,7 +6,6 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/scene/Describe.h"
-#include "halvorn/effects/movers/RotationWobble.h"
 #include "halvorn/effects/movers/SimpleRotator.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
@@ -34,8 +33,7 @@ void SpriteEffectItem::Update() {
   if (started_ || !level || !level->IsBuilt()) return;
   started_ = true;
   if (!SpriteEffect::Instance()) Instantiate(LevelPrefabSettings::Instance()->spriteEffectPrefab);
-  spinners_ = GetComponentsInChildren<SimpleRotator>();
-  wobbles_ = GetComponentsInChildren<RotationWobble>();
+  turning_ = TurningParts(*this);
   const auto cover = SpriteEffect::Instance();
   if (!cover) return;
   cover->SetVisible(true);
@@ -63,8 +61,7 @@ void SpriteEffectItem::SetStunned(bool stunned) {
   const auto cover = SpriteEffect::Instance();
   if (!cover) return;
   cover->SetVisible(IsAnyAwake());
-  for (SimpleRotator& spinner : Alive(spinners_)) stunned ? spinner.Stop() : spinner.Resume();
-  for (RotationWobble& wobble : Alive(wobbles_)) wobble.FadeWeight(stunned ? 0 : 1);
+  turning_.SetMoving(!stunned);
 }
 
 // ---- Marker ------------------------------------------------------------------------------------

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/effects/movers/TurningParts.h"
 
 namespace halvorn {
 
-class RotationWobble;
 class SimpleRotator;
 
 /// On items of the kind Illusion: covers the map of the level while any of them is awake.
@@ -22,8 +22,7 @@ class SpriteEffectItem : public StunPart, public IStunPartListener {
  private:
   bool IsAnyAwake() const;
 
-  std::vector<Ref<SimpleRotator>> spinners_;
-  std::vector<Ref<RotationWobble>> wobbles_;
+  TurningParts turning_;
   bool started_ = false, isStunned_ = false;
 
   TYPE(SpriteEffectItem, StunPart)
