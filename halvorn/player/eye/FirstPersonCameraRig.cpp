@@ -223,46 +223,26 @@ float FirstPersonCameraRig::RenderingFieldOfView() {
   return fieldOfViewOverride ? fieldOfView : SaveManager::Options().fieldOfView;
 }
 
-/// Players know the angle across a picture, cameras the one from bottom to top. A narrow picture
-/// shows more above and below instead of less at its sides, where boards and hands would be cut
-/// off.
-void FirstPersonCameraRig::SetLens(float degrees) {
-  zoomStart_ = lens_ = lastLens_ = degrees;
-  ShowLens();
-}
-
-/// Like the springs, it changes in fixed steps and is seen between the last two.
-void FirstPersonCameraRig::ShowLens() {
-  const float degrees = Mathf::Lerp(lastLens_, lens_, Time::stepProgress);
-  const float aspect = Mathf::Min(CachedCamera()->aspect(), 16 / 9.f);
-  const float half = std::tan(degrees / 2 * Mathf::kDeg2Rad) / aspect;
-  CachedCamera()->fieldOfView = 2 * std::atan(half) * Mathf::kRad2Deg;
-}
-
 void FirstPersonCameraRig::Zoom() { ZoomWithin(zoomDuration); }
 
-void FirstPersonCameraRig::ZoomWithin(float seconds) {
-  zoomStart_ = lens_;
-  zoomTime_ = seconds;
-  zoomEndTime_ = Time::time + seconds;
-}
+void FirstPersonCameraRig::ZoomWithin(float seconds) { lens_.BeginChange(seconds); }
 
 /// Whoever chooses how wide he sees looks at it while time stands still.
 void FirstPersonCameraRig::FollowOption() {
   const float chosen = SaveManager::Options().fieldOfView;
   const float change = chosen - std::exchange(chosen_, chosen);
   if (change == 0 || Time::timeScale != 0 || fieldOfViewOverride) return;
-  for (float* lens : {&zoomStart_, &lens_, &lastLens_}) *lens += change;
-  ShowLens();
+  lens_.Widen(change);
+  lens_.Show(*CachedCamera());
 }
 
-void FirstPersonCameraRig::SnapZoom() { SetLens(RenderingFieldOfView() + fieldOfViewOffset); }
+void FirstPersonCameraRig::SnapZoom() {
+  lens_.Set(RenderingFieldOfView() + fieldOfViewOffset);
+  lens_.Show(*CachedCamera());
+}
 
 void FirstPersonCameraRig::UpdateZoom() {
-  const float left = zoomTime_ > 0 ? (zoomEndTime_ - Time::time) / zoomTime_ : 0;
-  const float goal = RenderingFieldOfView() + fieldOfViewOffset - lookDownZoom;
-  lastLens_ = lens_;
-  lens_ = Mathf::Lerp(zoomStart_, goal, Mathf::SmoothStep(0, 1, 1 - left));
+  lens_.Step(RenderingFieldOfView() + fieldOfViewOffset - lookDownZoom);
 }
 
 // ---- The springs -------------------------------------------------------------------------------
@@ -448,7 +428,7 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 void FirstPersonCameraRig::LateUpdate() {
   FollowOption();
   if (Time::deltaTime == 0 || resting) return;
-  ShowLens();
+  lens_.Show(*CachedCamera());
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
   // What carries the body is drawn between its last two steps.
   const float ahead = motor_->CarriedYaw() * (1 - Time::stepProgress);

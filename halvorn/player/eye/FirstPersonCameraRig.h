@@ -2,6 +2,7 @@
 
 #include "engine/base/Delegate.h"
 #include "halvorn/core/FrameworkBehaviour.h"
+#include "halvorn/player/eye/EyeLens.h"
 #include "halvorn/util/motion/TransformSpring.h"
 
 namespace engine {
@@ -147,8 +148,6 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   void FollowOption();
 
   void SetUpCameras();
-  void SetLens(float degrees);
-  void ShowLens();
   void UpdateThirdPerson();
   Vector3 AimPoint();
   bool ShakesAllowed();
@@ -181,9 +180,8 @@ class FirstPersonCameraRig : public FrameworkBehaviour {
   TransformSpring positionSpring_, positionAddSpring_, rotationSpring_;
 
   float pitch_ = 0, yaw_ = 0;
-  float zoomStart_ = 0, zoomTime_ = 0, zoomEndTime_ = 0;  ///< degrees, seconds, game time
-  float lens_ = 0, lastLens_ = 0;  ///< the field of view after the last two steps
-  float chosen_ = 0;               ///< the player's option when it was last read
+  EyeLens lens_;
+  float chosen_ = 0;  ///< how wide he sees by his options, when they were last read
   Vector3 lookPoint_;
   bool lookingAt_ = false;
   bool exposedFlag_ = false;
