@@ -2,10 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
-#include "engine/graphics/Camera.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
@@ -22,7 +20,6 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/level/rooms/RoomArea.h"
-#include "halvorn/platform/GameSettings.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/CrosshairOverlay.h"
@@ -261,78 +258,18 @@ void Projectile::FixedUpdate() {
 }
 
 void Projectile::Steer(float seconds) {
-  constexpr float kFaithfulTime = 3;  // seconds in which it doesn't give up
+  const auto goal = flight_.homing.Goal(*this, flight_.age, seconds);
+  if (!goal) return;
   const WeaponItem& weapon = *weapon_;
-  const Vector3 place = transform->Position(), forward = transform->Forward();
-  flight_.searchPause -= seconds;
-  if (flight_.homingLost || flight_.searchPause > 0) return;
-  if (flight_.age > kFaithfulTime && weapon.homingGiveUpAngle > 0 && flight_.target &&
-      Vector3::Angle(forward, flight_.target->Position() - place) > weapon.homingGiveUpAngle) {
-    flight_.homingLost = true;
-    if (GameSettings::Debug().logDamage) Log::Info("Gives up its target", this);
-    return;
-  }
-  if (!weapon.homeOnAimPoint && !flight_.target) {
-    flight_.searchPause = weapon.homingRetargetInterval;
-    flight_.target = FindTarget();
-    if (!flight_.target) return;
-  }
-  const Vector3 goal = weapon.homeOnAimPoint ? AimPoint() : flight_.target->Position();
-  const Vector3 heading = Vector3::RotateTowards(
-      forward, goal - place, weapon.homingTurnRate * seconds, weapon.homingTurnRate);
+  const Vector3 heading =
+      Vector3::RotateTowards(transform->Forward(), *goal - transform->Position(),
+                             weapon.homingTurnRate * seconds, weapon.homingTurnRate);
   const Quaternion rotation = Quaternion::LookRotation(heading);
   if (driver_)
     driver_->targetRotation =
         Quaternion::Slerp(transform->Rotation(), rotation, weapon.homingBlend);
   else
     Turn(rotation);
-}
-
-/// What the player looks at.
-static RaycastHit Look(const Transform& eye) {
-  return Physics::Raycast(eye.Position(), eye.Forward(), 100, kAimedLayers);
-}
-
-Vector3 Projectile::AimPoint() const {
-  const Transform& eye = *PlayerCharacter::Instance()->overlayCamera->transform;
-  const RaycastHit hit = Look(eye);
-  return hit ? hit.point : eye.Position() + eye.Forward() * 200;
-}
-
-Ref<Transform> Projectile::FindTarget() const {
-  constexpr float kWidest = 35;  // degrees off its way
-  // Not his feet: it would end on the floor before him.
-  if (weapon_->homeOnPlayer) return PlayerCharacter::Instance()->body->GetAimTransform();
-  const Vector3 place = transform->Position(), forward = transform->Forward();
-  const float reach = weapon_->homingSearchRadius;
-  const bool isOneOfMany = generation > 0;  // each takes whoever is nearest to its own way
-  Ref<Transform> best;
-  float nearest = Mathf::kInfinity;
-  const auto hits = Physics::SphereCastAll(place, reach, forward, reach,
-                                           GameSettings::Instance()->targetLayerMask);
-  for (const RaycastHit& hit : hits) {
-    const auto body = hit.collider->GetComponentInParent<DamageableBody>();
-    if (!body || body->homingExcluded || !body->IsIntact()) continue;
-    const auto point = body->GetTargetPoint();
-    const Vector3 way = point->Position() - place;
-    const float angle = Vector3::Angle(forward, way);
-    const float distance = isOneOfMany ? angle : way.SqrMagnitude();
-    if (angle > kWidest || distance >= nearest ||
-        SceneObjectUtility::IsLineBlocked(place, point->Position()))
-      continue;
-    nearest = distance;
-    best = point;
-  }
-  return best || !isOneOfMany ? best : FindAimedThing();
-}
-
-/// Where no machine is, many together fly at the thing that the player looks at; they would spread
-/// round it.
-Ref<Transform> Projectile::FindAimedThing() const {
-  if (!owner_ || !owner_->isPlayerBody) return {};
-  const RaycastHit hit = Look(*PlayerCharacter::Instance()->overlayCamera->transform);
-  const auto body = hit ? hit.collider->GetComponentInParent<DamageableBody>() : nullptr;
-  return body && body->IsIntact() ? body->GetTargetPoint() : nullptr;
 }
 
 void Projectile::Update() {
@@ -400,7 +337,7 @@ void Projectile::BeginRide() {
   const auto player = PlayerCharacter::Instance();
   if (!player || owner_ != player->body || generation > 0) return;
   flight_.lift = player->Lift();
-  if (flight_.lift) flight_.aim = AimPoint();
+  if (flight_.lift) flight_.aim = Homing::AimPoint();
 }
 
 /// How fast the lift still takes it along. What leaves a weapon flies where he aimed all the same.
@@ -409,7 +346,8 @@ Vector3 Projectile::Ride() {
   if (!flight_.lift || slowness <= 0) return Vector3::Zero;
   constexpr float kThere = 1;  // metres; past what he aimed at it would turn round and come back
   const Vector3 place = transform->Position(), way = flight_.aim - place;
-  if (weapon_->Ripens() && !flight_.target && Vector3::Dot(way, transform->Forward()) > kThere)
+  if (weapon_->Ripens() && !flight_.homing.HasTarget() &&
+      Vector3::Dot(way, transform->Forward()) > kThere)
     Turn(Quaternion::LookRotation(way));
   return flight_.lift->GetPointVelocity(place) * slowness;
 }

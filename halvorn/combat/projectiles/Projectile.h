@@ -7,6 +7,7 @@
 #include "engine/scene/Layers.h"
 #include "engine/scene/Transform.h"
 #include "halvorn/combat/projectiles/ColourSchemes.h"
+#include "halvorn/combat/projectiles/Homing.h"
 #include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
@@ -144,9 +145,7 @@ class Projectile : public Behaviour, public PoolHooks {
     Ref<Transform> carrier;             ///< it is seen on that
     float carriedUntil = 0;             ///< game time
 
-    Ref<Transform> target;
-    float searchPause = 0;  ///< seconds until it looks for somebody
-    bool homingLost = false;
+    Homing homing;
     float rampSpeed = 0;  ///< that it begins with
     float rampTime = 0;
     bool rampStarted = false;
@@ -172,9 +171,6 @@ class Projectile : public Behaviour, public PoolHooks {
   bool HasRunOut() const;
   void Steer(float seconds);
   void FlySteered(float seconds);
-  Vector3 AimPoint() const;
-  Ref<Transform> FindTarget() const;
-  Ref<Transform> FindAimedThing() const;
   void Grow();
   float Ripen();
   float SpeedOfOwner() const;

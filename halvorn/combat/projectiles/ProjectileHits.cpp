@@ -117,7 +117,7 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
   Turn(Quaternion::FromToRotation(before, after) * rotation);
   if (body_) body_->SetConstraints(Rigidbody::kFreezeRotation);
   if (driver_) driver_->SetEnabled(false);
-  flight_.homingLost = givesUpHoming;
+  flight_.homing.hasGivenUp = givesUpHoming;
   flight_.deafUntil = Time::time + kDeafTime;
   if (touch.object.layer != Layer::Deflector) return;
   const auto player = PlayerCharacter::Instance();
