@@ -109,7 +109,7 @@ void PlayerCharacter::RerollStands() {
     reroll(stand);
     if (level.levelChoice) level.levelChoice->ReplaceOffer(before, stand.GetShownItem());
   }
-  if (const auto map = RunMapManager::Instance()) map->WriteObjectives();
+  if (const auto map = RunMapManager::Instance()) map->NoteOffer();
 }
 
 void PlayerCharacter::AssignProfile(Ref<ContentCatalog> character) {

@@ -264,6 +264,17 @@ Ref<RewardItemView> RunMapManager::PlaceNode(Vector3 position, int column, int r
   return view;
 }
 
+void RunMapManager::NoteOffer() {
+  if (RunRecord& run = Run(); run.HasSelectedLevel()) {
+    RunMapColumn& floor = *run.CurrentFloorChoice();
+    RunMapEntry& entry = floor.entries[floor.selectedIndex];
+    entry = {entry.seed, entry.levelId};
+    selectedChoice->KeepOffer(entry);
+  }
+  WriteObjectives();
+}
+
+/// As they are by now, and in the language that the player has chosen.
 void RunMapManager::WriteObjectives() {
   for (const auto& choice : choices_)
     for (RunModifier& objective : choice->modifiers)

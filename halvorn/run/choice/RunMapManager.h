@@ -71,7 +71,8 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
 
   /// Draws the map of this segment anew, with what each level within reach offers.
   void BuildRunMap();
-  void WriteObjectives();  ///< wherever they are read, as they are by now
+  /// The chosen level shows other things than he was offered; whoever comes back to it finds those.
+  void NoteOffer();
   void DrawVisitedPath();
   /// The nodes of the floor that comes next; empty when the map has none for it.
   const std::vector<Ref<RewardItemView>>& CurrentColumnNodes() const;
@@ -103,6 +104,7 @@ class RunMapManager : public SingletonBehaviour<RunMapManager> {
   Ref<RewardDefinition> ContentOf(const RunRecord& run, int column, const RunMapEntry& entry) const;
   Ref<RewardItemView> PlaceNode(Vector3 position, int column, int row) const;
   Ref<ContentRoller> Keep(std::unique_ptr<ContentRoller> choice);
+  void WriteObjectives();
   void UseColours(std::string_view paletteKey, Ref<Object> user = {});
   void UseFirstColours() { UseColours(""); }
 

@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <array>
 #include <limits>
@@ -213,6 +213,19 @@ TEST_F(RunMap, OffersTheSameToWhoComesBackWithMore) {
   run->loadout = {{"finch", Text(static_cast<int>(WeaponSlotKind::Weapon1))}};
   map->BuildRunMap();
   EXPECT_EQ(Describe(), once);
+}
+
+/// What his kit brings gives way to something else.
+TEST_F(RunMap, OffersWhatStoodThereToWhoComesBackToHisLevel) {
+  run->columns.back().selectedIndex = 0;
+  const auto choice = map->selectedChoice = map->CurrentColumnNodes().front()->choice;
+  choice->ReplaceOffer(choice->offeredItems[0], ItemPoolManager::Instance()->Find("kingfisher"));
+  map->NoteOffer();
+  const std::string left = Describe();
+  EXPECT_THAT(left, testing::HasSubstr("kingfisher"));
+  map->selectedChoice = nullptr;
+  map->BuildRunMap();
+  EXPECT_EQ(Describe(), left);
 }
 
 TEST_F(RunMap, OffersNothingTwiceInALevelToWhoHasNearlyAll) {
