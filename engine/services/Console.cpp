@@ -50,7 +50,8 @@ void Console::Run(const std::string& line) {
 std::string Console::Help(const std::string& letters) {
   std::string text;
   for (const std::string& command : FindCommands(letters)) text += command + "\n";
-  return text.empty() ? "There is no such command" : text;
+  return text.empty() ? "There is no such command; Tab also completes classes and their values"
+                      : text;
 }
 
 /// As far as all that may be meant agree; then the log shows them.

@@ -78,7 +78,7 @@ TEST_F(AllWeapons, FireHurtSpendAndRecover) {
       world.Step();
       least = std::min(least, hand->ChargeFraction());
     }
-    EXPECT_LT(least, 1);
+    EXPECT_LT(least, 1) << "It has neither a fireInterval nor an ammoPerShot";
     const bool hurts = weapon->damage > 0 || hand->Model()->GetComponent<FirstPersonWeaponRig>();
     EXPECT_EQ(target->health < target->maxHealth, hurts);
     world.Run(20);
