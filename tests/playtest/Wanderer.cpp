@@ -240,12 +240,15 @@ void Wanderer::PlayLevel() {
   CallTheLast();
 }
 
-/// It comes to whoever fires.
+/// It comes to whoever fires. What throws him up would throw him off his way.
 void Wanderer::CallTheLast() {
   constexpr float kPause = 3, kPull = 0.2f;  // seconds
   if (LiveActorRegistry::LiveActors().size() != 1) return;
   const bool first = std::fmod(Time::time, 2 * kPause) < kPause;
-  hands_.Hold(first ? KeyCode::Mouse0 : KeyCode::Mouse1, std::fmod(Time::time, kPause) < kPull);
+  const auto hand = Player().GetEquipSlot(first ? 0 : 1);
+  const auto weapon = hand ? hand->HeldWeapon() : nullptr;
+  hands_.Hold(first ? KeyCode::Mouse0 : KeyCode::Mouse1,
+              !(weapon && weapon->jumpOnShot) && std::fmod(Time::time, kPause) < kPull);
 }
 
 bool Wanderer::Refuses(const Object& thing) const {
