@@ -53,13 +53,13 @@ void WanderingCreature::Start() {
 
 void WanderingCreature::FixedUpdate() {
   if (!body_ || !tracker_ || (fall_ && !fall_->IsUp())) return;
-  if (!walk_.leaps) walk_.RideAlong();
-  if (!isBound_) {
-    isBound_ = stroll_.FindHome();
+  if (!IsAirborne()) walk_.RideAlong();
+  if (!hasHome_) {
+    hasHome_ = stroll_.FindHome();
   } else if (walk_.IsPushed()) {
     walk_.speed = 0;  // it slides until it has found its feet again
     GiveUpLeap();
-  } else if (walk_.leaps) {
+  } else if (IsAirborne()) {
     if (!leap_.GoOn(walk_)) Land();
   } else if (tracker_->HasTarget()) {
     Chase();
@@ -89,8 +89,8 @@ void WanderingCreature::Chase() {
   const Vector3 meeting = SpatialMath::Flatten(way) + Foreseen(distance);
   const bool isFar = distance > 2 * pounceRange;
   walk_.TurnTo(isFar ? Quaternion::Euler(0, Weave(), 0) * meeting : meeting,
-               leapAt_ != 0 ? kCrouched * turnRate : turnRate);
-  if (leapAt_ != 0) return StayCrouched();
+               IsCrouched() ? kCrouched * turnRate : turnRate);
+  if (IsCrouched()) return StayCrouched();
   if (walk_.MakesRoom()) return;
   const bool dropsToHim = way.y < -pounceRange && ground_.IsOpenAboveHim(way);
   const bool isTooNear = !dropsToHim && distance < pounceRange * (backsOff_ ? 1 : 0.5f);
@@ -244,7 +244,7 @@ void WanderingCreature::WindUp() {
 /// How far its target will have got when it comes down on him, if he goes on as he does.
 Vector3 WanderingCreature::Foreseen(float distance) const {
   if (leapLead == 0 || distance >= pounceRange + GroundSense::kOvershoot) return {};
-  const float crouch = leapAt_ != 0 ? leapAt_ - Time::time : crouchTime;
+  const float crouch = IsCrouched() ? leapAt_ - Time::time : crouchTime;
   return tracker_->TargetVelocity() * (leapLead * (crouch + distance / airSpeed));
 }
 
@@ -286,7 +286,7 @@ void WanderingCreature::EndLeap() {
 
 /// It gets up again if it crouched.
 void WanderingCreature::GiveUpLeap() {
-  if (leapAt_ == 0 && !walk_.leaps) return;
+  if (!IsCrouched() && !IsAirborne()) return;
   SoundEngine::StopWarnings(gameObject);
   EndLeap();
   Play(alertClip);
@@ -301,7 +301,7 @@ void WanderingCreature::WatchWay() {
   // It stays on its path until it is well past a corner, or it would turn back there.
   const bool isHidden =
       !ground_.IsClear(way, way.Magnitude()) || (detour_.IsOn() && !IsFree(way, {}));
-  if (leapAt_ != 0 || (!isHidden && IsWithinReach(way))) return detour_.GoStraight();
+  if (IsCrouched() || (!isHidden && IsWithinReach(way))) return detour_.GoStraight();
   if (detour_.IsNeeded(way, isHidden) && !*search_) *search_ = StartCoroutine(SeekWay());
 }
 
@@ -362,7 +362,7 @@ void WanderingCreature::Wander() {
   pauseTimer_ += Time::fixedDeltaTime;
   if (pauseTimer_ < pauseTime || !stroll_.IsGoing()) {
     walk_.Change(-deceleration, walkSpeed);
-  } else if (std::exchange(pauseStarted_, false)) {
+  } else if (std::exchange(stands_, false)) {
     Play(walkClip);
   } else {
     const Vector3 ahead = walk_.GoRound(stroll_.Way().Normalized());
@@ -381,7 +381,7 @@ void WanderingCreature::Wander() {
 void WanderingCreature::CalmDown() {
   detour_.Drop();
   stroll_.FindHome();
-  pauseStarted_ = true;
+  stands_ = true;
   Play(idleClip);
 }
 
@@ -389,7 +389,7 @@ void WanderingCreature::CalmDown() {
 void WanderingCreature::Pause() {
   if (waypointMarker) waypointMarker->SetPosition(stroll_.Goal());
   pauseTimer_ = 0;
-  if (!std::exchange(pauseStarted_, true)) Play(idleClip);
+  if (!std::exchange(stands_, true)) Play(idleClip);
 }
 
 }  // namespace halvorn

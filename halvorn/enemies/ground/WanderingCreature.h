@@ -65,6 +65,7 @@ class WanderingCreature : public StunPart {
   Vector3 GoAlongEdge(Vector3 way);
   bool KeepsAway(float distance);
   bool Climbs(Vector3 way);
+  bool IsCrouched() const { return leapAt_ != 0; }
   bool IsReady(Vector3 leap) const;
   bool CanLeap(Vector3 way, Vector3 meeting) const;
   bool Circle(Vector3 way);
@@ -99,8 +100,9 @@ class WanderingCreature : public StunPart {
   Ref<Rigidbody> body_;
   Ref<WalkerFall> fall_;           ///< may be none
   Ref<WalkerBodyComponent> legs_;  ///< may be none
-  bool isBound_ = false;           ///< it knows its room
-  bool pauseStarted_ = false, alerted_ = false;
+  bool hasHome_ = false;
+  bool alerted_ = false;
+  bool stands_ = false;  ///< between two ways of its stroll
   float pauseTimer_ = 0;
 
   static inline Static<float> nextTurnAt_;  ///< game time; they leap one after the other
