@@ -123,7 +123,7 @@ void WeaponController::EquipPrimary(Ref<WeaponItem> weapon, float amount) {
   salvo_ = {};
   volley_ = {};
   nextFireTime = nextDryNotice_ = 0;
-  earlyClick_ = -1;  // it was meant for the last one
+  earlyClick_.Forget();  // it was meant for the last one
   ReportHeldItem();
   SpawnHeldModel();
   SpawnFiringObject();
@@ -214,11 +214,7 @@ void WeaponController::SpawnHeldModel() {
   }
   if (!weapon) return;
   weapon->LoadSoundBank();
-  Destroy(std::exchange(attachedEffect_, {}));
-  attachedEffect_ = muzzlePoint ? Instantiate(weapon->worldModelPrefab, muzzlePoint) : nullptr;
-  attachedParticles_.clear();
-  if (attachedEffect_) attachedParticles_ = ParticleEmissionControl::ForAllOf(*attachedEffect_);
-  SetAttachedEffect(false);
+  glow_.Replace(weapon->worldModelPrefab, muzzlePoint);
 }
 
 void WeaponController::SpawnFiringObject() {

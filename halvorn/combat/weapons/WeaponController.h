@@ -6,9 +6,10 @@
 #include "engine/base/Listeners.h"
 #include "engine/scene/Behaviour.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/combat/weapons/EarlyClick.h"
 #include "halvorn/combat/weapons/FiringHeat.h"
+#include "halvorn/combat/weapons/MuzzleGlow.h"
 #include "halvorn/combat/weapons/Volley.h"
-#include "halvorn/effects/ParticleEmissionControl.h"
 #include "halvorn/util/pools/PooledObject.h"
 
 namespace engine {
@@ -104,7 +105,6 @@ class WeaponController : public Behaviour {
     Vector3 start;
     Quaternion rotation;
   };
-  Vector3 BeforeWalls() const;
   AimLine Aim() const;
 
   /// Fires once, if it may. A `followUp` doesn't wait for the time between two shots. True when the
@@ -127,7 +127,6 @@ class WeaponController : public Behaviour {
 
   /// Places the gadget's device, or sets off the one that waits for it.
   void UseGadget();
-  void RefuseGadget(std::string_view why);
   /// Whether the next pull would hurt the player, too: by what waits for it, or by a shot at
   /// whatever is right before him, be it a wall or the floor.
   bool IsInOwnBlast() const;
@@ -172,6 +171,7 @@ class WeaponController : public Behaviour {
   float ShareOfPauses() const;                  ///< that is left of them
   float Pause(const WeaponItem& weapon) const;  ///< from one shot to the next
   void CatchUp(const WeaponItem& weapon);
+  Vector3 BeforeWalls() const;
   void Fire(WeaponItem& weapon);
   void ShowFiringObject(const WeaponItem& weapon);
   void SetTimes(const WeaponItem& weapon);
@@ -209,12 +209,12 @@ class WeaponController : public Behaviour {
   void EndFiring();
   void ShowOtherWeapons(bool shown);
   Routine ShowOtherWeaponsAfter(float seconds);
-  void SetAttachedEffect(bool on);
   void BeReadyAgain(const WeaponItem& weapon);
   bool IsRelieved() const;
   void Refill(const WeaponItem& weapon);
 
   // Gadgets; GadgetUse.cpp.
+  void RefuseGadget(std::string_view why);
   void PlaceDevice(StatModifierDefinition& gadget);
   void TakeBackFallenGadget();
   void SetOffPlacedGadget();
@@ -232,8 +232,7 @@ class WeaponController : public Behaviour {
   std::vector<Ref<ItemViewModel>> models_;
   int modelIndex_ = 0, modelStep_ = 1;  ///< of the last one that fired; from there to the next
   Ref<GameObject> firingObject_;        ///< seen while it fires
-  Ref<GameObject> attachedEffect_;      ///< at the muzzle
-  std::vector<ParticleEmissionControl> attachedParticles_;
+  MuzzleGlow glow_;
   PooledRef<Projectile> detonatable_;
   Ref<GameObject> heldBeam_;            ///< lives while the trigger is held
   Ref<ReturningThrownWeapon> thrown_;   ///< part of its model; may be none
@@ -251,7 +250,7 @@ class WeaponController : public Behaviour {
   bool ranDry_ = false;       ///< and has not drawn breath since
   float nextDryNotice_ = 0;   ///< game time; until then his panel says enough
   float firingObjectHideTime_ = 0;
-  float earlyClick_ = -1;       ///< when it came, while it waits for the next shot; -1 for none
+  EarlyClick earlyClick_;
   bool pulledForLast_ = false;  ///< the button is held since he had another weapon in this hand
   float lastKickTime_ = -1;     ///< of the kicks while the trigger is held; -1 before the first
   bool isFiring_ = false;

@@ -156,7 +156,7 @@ void WeaponController::Click(const WeaponItem& weapon) {
   SoundLibrary::PlayWeaponCue(gameObject);
   Recoil({0, 0, -0.035f}, {-4, 0, 0});
   EndFiring();
-  SetAttachedEffect(false);
+  glow_.TurnOff();
 }
 
 // ---- The shot ----------------------------------------------------------------------------------

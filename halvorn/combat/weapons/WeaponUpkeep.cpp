@@ -1,7 +1,5 @@
 // The trigger, and what goes on in a weapon between its shots.
 #include "engine/base/Time.h"
-#include "engine/graphics/Light.h"
-#include "engine/physics/Collider.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/gadgets/CloakField.h"
 #include "halvorn/combat/weapons/ContactDamageZone.h"
@@ -81,7 +79,7 @@ void WeaponController::ReadButton() {
   if (IsPaused()) return;
   const bool wasHeld = std::exchange(triggerHeld, false);
   if (!MayPlayerFire()) {
-    earlyClick_ = -1;
+    earlyClick_.Forget();
     if (wasHeld) DropTrigger();
     return;
   }
@@ -111,20 +109,13 @@ void WeaponController::FireWhatWasDue() {
   if (weapon && weapon->automatic && isOfThisFrame) CatchUp(*weapon);
 }
 
-/// How long an early click is good for: as long in slow motion, where his hand is as quick as ever.
-static float Early() { return 0.25f * Time::timeScale; }
-
-/// Whoever clicks a little too early means the next shot; else quick hands would fire half as
-/// often.
 void WeaponController::ReadClick(bool isPressed, bool isHeld) {
-  const float now = Time::time;
-  const bool mustWait = nextFireTime > now || MustRest() || StandsBack();
+  const bool mustWait = nextFireTime > Time::time || MustRest() || StandsBack();
   if (isPressed) {
     const bool isForLastShot = detonatable_.Target() || (thrown_ && thrown_->IsOut());
-    earlyClick_ = mustWait && !isForLastShot ? now : -1;
+    mustWait && !isForLastShot ? earlyClick_.Remember() : earlyClick_.Forget();
     PressTrigger();
-  } else if (earlyClick_ >= 0 && !mustWait) {
-    if (now - std::exchange(earlyClick_, -1) > Early()) return;
+  } else if (!mustWait && earlyClick_.Take()) {
     const auto weapon = HeldWeapon();
     if (weapon && weapon->automatic && !isHeld) return HoldTrigger();  // for this frame
     PressTrigger();
@@ -214,7 +205,7 @@ void WeaponController::Interrupt(const WeaponItem& weapon) {
   StopHoldSound();
   if (weapon.continuousContactZone && contactZone_) contactZone_->LetGo(*this);
   EndFiring();
-  SetAttachedEffect(false);
+  glow_.TurnOff();
   if (weapon.overrideLookSensitivity && isPlayer_)
     PlayerCharacter::Instance()->inputHandler->RestoreLookSensitivity();
 }
@@ -260,7 +251,7 @@ void WeaponController::BeginFiring() {
     ShowOtherWeapons(false);
     hidesOthers_ = true;
   }
-  SetAttachedEffect(true);
+  glow_.TurnOn(weapon.aimEmissionRate);
 }
 
 void WeaponController::EndFiring() {
@@ -288,16 +279,7 @@ Routine WeaponController::ShowOtherWeaponsAfter(float seconds) {
   if (!isPlayer_) co_return;
   // Whoever clicked for one of them meanwhile means its next shot, however early that was.
   for (WeaponController& other : Alive(PlayerCharacter::Instance()->equipSlots))
-    if (other.earlyClick_ >= since) other.earlyClick_ = Time::time;
-}
-
-/// From the first shot until he lets go, also between two shots.
-void WeaponController::SetAttachedEffect(bool on) {
-  if (!attachedEffect_) return;
-  for (ParticleEmissionControl& particles : attachedParticles_)
-    on ? particles.Resume(HeldWeapon()->aimEmissionRate) : particles.Silence();
-  if (auto light = attachedEffect_->GetComponentInChildren<Light>()) light->SetEnabled(on);
-  if (auto zone = attachedEffect_->GetComponentInChildren<Collider>()) zone->SetEnabled(on);
+    other.earlyClick_.RenewSince(since);
 }
 
 void WeaponController::UpdateSpread() {
@@ -341,14 +323,13 @@ void WeaponController::FixedUpdate() {
 
 /// It had run dry.
 void WeaponController::BeReadyAgain(const WeaponItem& weapon) {
-  const float now = Time::time;
   ranDry_ = false;
   ShowReadyCue();
-  const bool isAwaited = earlyClick_ >= 0 && now - earlyClick_ <= Early();  // the shot tells
-  if (!isAwaited) SoundEventManager::PostEvent("Weapon_Ready", gameObject);
+  if (!earlyClick_.Counts())  // else the shot tells
+    SoundEventManager::PostEvent("Weapon_Ready", gameObject);
   const bool isSingle = weapon.FiresOnPress() && weapon.salvoCount < 2;
   if (isSingle || weapon.automatic)
-    nextFireTime = Mathf::Min(nextFireTime, now);  // whatever he clicked meanwhile
+    nextFireTime = Mathf::Min(nextFireTime, Time::time);  // whatever he clicked meanwhile
 }
 
 /// By the same shield: four that draw breath in turn would protect him for ever.
