@@ -210,6 +210,15 @@ TEST(LevelBuild, HoldsAsManyMachinesAsItPromises) {
   }
 }
 
+/// It would take two keys to get there, where a wish allows one.
+TEST(LevelBuild, PutsNoLockBehindTheSealsRoundAGreatMachine) {
+  for (const int seed : {2, 4}) {
+    const BuiltLevel built(seed, 3, "levels/cistern");
+    for (const auto& lock : built.level->ItemsOf(WorldItemKind::Sealer))
+      EXPECT_FALSE(lock->spawnPoint->owner->hostsFixedItems) << "seed " << seed;
+  }
+}
+
 /// Or it would do nothing there.
 TEST(LevelBuild, HoldsSomebodyWhomTheMoonSendsToSleep) {
   const World world;
