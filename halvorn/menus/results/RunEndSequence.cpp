@@ -1,7 +1,6 @@
 #include "halvorn/menus/results/RunEndSequence.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
@@ -50,8 +49,7 @@ void RunEndSequence::Begin() {
   BeginLines(resultPanels);
   found_ = std::exchange(RunMapManager::Instance()->runEndItems, {});
   WriteNames();
-  // With the second that he has begun, or a limit that he has just missed would look kept.
-  timePanel->SetTime(std::ceil(LevelManager::Instance()->levelTime));
+  timePanel->SetTime(LevelManager::Instance()->TimeTaken());
 
   ShowModifiers(choice);
   ShowEarnings(choice);

@@ -1,6 +1,7 @@
 #include "halvorn/run/level/LevelManager.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
@@ -72,6 +73,8 @@ int LevelManager::CountSeals() const {
 bool LevelManager::IsBuilt() const {
   return PopupRequestQueue::IsEnabled() || stage == Stage::Ready;
 }
+
+float LevelManager::TimeTaken() const { return std::ceil(levelTime); }
 
 Vector3 LevelManager::AverageRoomPosition() const {
   Vector3 sum;
@@ -219,10 +222,10 @@ static bool IsStillReading() {
 }
 
 /// From a level that was played by itself. No board tells how it went, so a notice does.
-static Routine ReturnToMenu(float levelTime) {
+static Routine ReturnToMenu(float timeTaken) {
   constexpr float kTimeToSeeTheEnd = 3;
   ShowNotice(Format(Localizer::Translate("Won in {0}", kHudTexts),
-                    TextFormat::FormatMinutesSeconds(levelTime)),
+                    TextFormat::FormatMinutesSeconds(timeTaken)),
              kTimeToSeeTheEnd);
   for (float left = kTimeToSeeTheEnd; left > 0 || IsStillReading();) {
     co_await NextFrame();
@@ -253,7 +256,7 @@ void LevelManager::AbortLevel() {
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->levelCleared);
   if (PopupRequestQueue::Exists()) {  // there is no run that would go on
     RunInventory::CountTimerRestart();
-    StartCoroutine(ReturnToMenu(levelTime));
+    StartCoroutine(ReturnToMenu(TimeTaken()));
     return;
   }
   // Unless the lift says so, it would only get slow, for three seconds.

@@ -129,6 +129,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   bool Stands() const { return stage >= Stage::Standing; }
   bool IsFilled() const { return stage >= Stage::Filled; }
   bool IsBuilt() const;  ///< it can be played, or needn't be built
+  /// Seconds, with the one that he has begun, or a limit that he has just missed would look kept.
+  float TimeTaken() const;
   Vector3 AverageRoomPosition() const;
   int MachinesLeft() const;             ///< that have to be beaten
   float RemainingTrackedRatio() const;  ///< 1 while no actor is gone, 0 when all are

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/base/Log.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
@@ -198,6 +199,17 @@ TEST_F(Results, OfATrialWaitBelowTheMenu) {
   float left = 0;
   for (; left < 5 && !MainMenuController::isReturning; left += 1 / 60.f) world.Step();
   EXPECT_NEAR(left, 2, 0.1f) << "seconds until he is back in the main menu";
+}
+
+/// Or a wish for 6:30 would look kept, though it has failed.
+TEST_F(Results, OfATrialCountTheSecondThatHasBegun) {
+  world.Spawn("hud/hud");
+  world.Create<PopupRequestQueue>();
+  world.Run(0.5f);
+  level->levelTime = 390.2f;
+  const LogCapture log;
+  level->AbortLevel();
+  EXPECT_TRUE(log.Contains("Notice: Won in 6:31"));
 }
 
 TEST_F(Results, OfALostTrialLeadToTheMenuWithoutTheHud) {
