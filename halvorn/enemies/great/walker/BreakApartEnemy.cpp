@@ -571,7 +571,6 @@ void BreakApartEnemy::BeginGrabHold() {
 void BreakApartEnemy::BeginHoverAssault() {
   state = BreakApartState::Lift;
   faceRotation_ = bodyRoot->Rotation();
-  startHeight_ = bodyRoot->Position().y;
   LetLimbsTrail();
   finalPhase_ = false;
   fightTimer_ = phaseTimer_ = 0;
