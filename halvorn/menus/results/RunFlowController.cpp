@@ -272,7 +272,6 @@ void RunFlowController::Release() {
   if (timer_ < 1 || timer_ <= releaseWait || move_) return;  // nobody is left behind
   captionLabel->Hide();
   PlayerCharacter::Instance()->SetViewLocked(false);
-  closed_ = false;
   ReleasePlayer();
   RunResultsPresenter::MovePlayerToStandPoint();  // the ride's last step may have been a wide one
   SetState(State::Finish);

@@ -61,7 +61,6 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   bool IsActive() const { return state_ != State::Idle; }
   /// Whether it waits for his choice.
   bool IsBrowsing() const { return state_ == State::Browse && !HasChosen(); }
-  void SetState(State state);
   /// Whether a press is meant for the board, not for a page before it.
   static bool CanTakeInput();
 
@@ -72,6 +71,8 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   void LateUpdate() override;
 
  private:
+  void SetState(State state);
+
   // One step of each state.
   void Rise();
   void Browse();
