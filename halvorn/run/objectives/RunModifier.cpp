@@ -8,6 +8,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/core/DamageInfo.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/content/ContentDefinition.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -69,6 +70,8 @@ void RunModifier::OnZoneEntered() {
 
 void RunModifier::OnTimePassed() {
   if (IsPending()) definition->OnTimePassed(*this);
+  // What he has kept to until then, nothing undoes that he does while the wreck lies there.
+  if (IsPending() && LiveActorRegistry::LastHasFallen() && definition->Judge(*this)) Complete();
 }
 
 void RunModifier::OnHit(const DormancySwitch& target, Ref<ContentDefinition> source) {

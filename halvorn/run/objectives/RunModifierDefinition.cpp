@@ -100,10 +100,7 @@ std::string TimeLimitDefinition::Progress(const RunModifier& /*goal*/) const {
 }
 
 void TimeLimitDefinition::OnTimePassed(RunModifier& goal) const {
-  if (TimeLeft() <= 0)
-    goal.Fail();
-  else if (LiveActorRegistry::LastHasFallen())
-    goal.Complete();
+  if (TimeLeft() <= 0) goal.Fail();
 }
 
 bool TimeLimitDefinition::Judge(const RunModifier& /*goal*/) const { return TimeLeft() > 0; }
@@ -325,7 +322,7 @@ void LevelEventDefinition::OnCounter(RunModifier& goal, int type) const {
 }
 
 void LevelEventDefinition::OnKeyUsed(RunModifier& goal) const {
-  if (mode == FewKeys && ++goal.progress > count) goal.Fail();
+  if (mode == FewKeys && ++goal.progress > count && goal.IsPending()) goal.Fail();
   if (mode != UseKeys) return;
   ++goal.secondProgress;
   CheckKeys(goal);

@@ -221,9 +221,11 @@ struct Objective : Arena {
     world.Run(1);
     Walk(2);
   }
-  void RunIntoWireOnceAllHaveFallen() {
+  template <auto Deed>
+  void OnceAllHaveFallen() {
     LiveActorRegistry::Register(world.Create<Wreck>());
-    RunIntoWire();
+    world.Run(0.1f);
+    (this->*Deed)();
   }
   Ref<GameObject> Seal() {
     const auto door = world.Spawn("modules/exit", {0, 3.8f, -30});
@@ -291,6 +293,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"turned-away", PLAY(StandBehindAWall), false},
       {"no-healing", PLAY(Nothing), true},
       {"no-healing", PLAY(Heal), false},
+      {"no-healing", PLAY(OnceAllHaveFallen<&Objective::Heal>), true},
       {"offered", PLAY(TakeHeron), true},
       {"offered", PLAY(Nothing), false},
       {"marksman", PLAY(HitGunner), true},
@@ -305,7 +308,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"truce", PLAY(LetAGunnerBreakWire), true},
       {"quiet", PLAY(Nothing), true},
       {"quiet", PLAY(RunIntoWire), false},
-      {"quiet", PLAY(RunIntoWireOnceAllHaveFallen), true},
+      {"quiet", PLAY(OnceAllHaveFallen<&Objective::RunIntoWire>), true},
       {"empty-halls", PLAY(ShootAll), true},
       {"empty-halls", PLAY(ShootBells), false},
       {"opener", PLAY(OpenSeals), true},
@@ -313,6 +316,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"opener", PLAY(OpenSealsWithAMagpie), true},
       {"few-keys", PLAY(OpenSeal), true},
       {"few-keys", PLAY(OpenSeals), false},
+      {"few-keys", PLAY(OnceAllHaveFallen<&Objective::OpenSeals>), true},
       {"cleared", PLAY(ShootBells), true},
       {"cleared", PLAY(ShootBell), false},
       {"cleared", PLAY(SeeBellsGo), true},
@@ -327,6 +331,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"two-at-once", PLAY(ShootBellsSlowly), false},
       {"keeper", PLAY(Nothing), true},
       {"keeper", PLAY(ShootBell), false},
+      {"keeper", PLAY(OnceAllHaveFallen<&Objective::ShootBell>), true},
       {"keeper", PLAY(LetAGunnerBreakBell), true},
       {"old-friend", PLAY(Nothing), true},
       {"old-friend", PLAY(PutAwayFinch), false},
