@@ -5,6 +5,7 @@
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/TimerScheduler.h"
+#include "halvorn/effects/movers/Followers.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -32,9 +33,19 @@ bool HealPickup::TryGive(PlayerCharacter& recipient) {
   return true;
 }
 
+int TokenPickup::PayAhead() {
+  int sum = 0;
+  for (const Ref<TokenPickup>& coin : FindObjectsOfType<TokenPickup>())
+    if (!coin->IsTaken() && coin->GetComponent<PlayerMagnet>() &&
+        !std::exchange(coin->isPaid_, true))
+      sum += coin->tokenCount;
+  return sum;
+}
+
 bool TokenPickup::TryGive(PlayerCharacter& recipient) {
   if (recipient.IsDead()) return false;
   PlayTakenSound();
+  if (isPaid_) return true;
   const auto saves = SaveManager::Instance();
   if (saves && saves->IsRunAside()) return true;  // else he could fetch them again and again
   // What he finds once the level is cleared is his at once.

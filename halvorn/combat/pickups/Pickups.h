@@ -20,8 +20,14 @@ class TokenPickup : public ItemPickup {
  public:
   int tokenCount = 1;
 
+  /// What flies to whoever has won is his though he leaves before it arrives. Gives the sum.
+  static int PayAhead();
+
  protected:
   bool TryGive(PlayerCharacter& recipient) override;
+
+ private:
+  bool isPaid_ = false;
 
   TYPE(TokenPickup, ItemPickup)
 };

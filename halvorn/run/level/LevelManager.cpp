@@ -10,6 +10,7 @@
 #include "engine/scene/Describe.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
@@ -288,7 +289,8 @@ void LevelManager::PayOut() {
   RunModifierDispatcher::NotifyRunEnd();
   RunInventory::ReportObjectives(levelChoice->modifiers);
   if (const auto pools = ItemPoolManager::Instance()) pools->TakeGifts();
-  if (const auto saves = SaveManager::Instance()) saves->AddCurrency(levelChoice->Earnings());
+  if (const auto saves = SaveManager::Instance())
+    saves->AddCurrency(levelChoice->Earnings() + TokenPickup::PayAhead());
 }
 
 void LevelManager::CountLoss() {

@@ -245,9 +245,12 @@ TEST_F(Pickups, ComeToWhoeverHasWon) {
   const auto flies = world.Spawn("props/loose-coin", {-3, 12, 45});
   world.Run(0.2f);
   level->levelCleared = true;
+  const auto saves = world.Create<SaveManager>();
+  EXPECT_EQ(TokenPickup::PayAhead(), 6) << "for both";
   world.Run(kFinale);
   EXPECT_FALSE(lies);
   EXPECT_FALSE(flies);
+  EXPECT_EQ(saves->profile.currency, 0) << "nor are they paid for twice";
 }
 
 TEST_F(Pickups, FallWhenWhoDrewThemHasLeaptOn) {

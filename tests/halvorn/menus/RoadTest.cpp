@@ -924,11 +924,15 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
 
   const int had = SaveManager::Instance()->profile.currency;
   const int next = RunMapManager::Instance()->selectedChoice->Earnings();
+  constexpr int kDropped = 1000;
+  world.Spawn("props/loose-coin", Player().transform->Position() + Vector3::Up * 20)
+      ->GetComponent<TokenPickup>()
+      ->tokenCount = kDropped;
   BeatMachines();
   world.Step();
   CloseWindow();  // in the frame in which the last one falls
   EXPECT_EQ(SaveManager::CurrentRun()->floor, 3);
-  EXPECT_GE(SaveManager::Instance()->profile.currency, had + next);
+  EXPECT_GE(SaveManager::Instance()->profile.currency, had + next + kDropped) << "it flew to him";
 }
 
 TEST_F(LeftRoad, BeginsAnewForWhoLeavesWhenHeHasLost) {
