@@ -29,6 +29,8 @@ struct Joystick {
 };
 std::vector<Joystick> joysticks;
 bool open = false;
+Uint32 unseen = 0;  ///< buttons of the mouse that were down when the window went away
+Uint32 risen = 0;   ///< those of them that have risen elsewhere
 
 /// What an American keyboard types, from SDL_SCANCODE_A on.
 constexpr std::string_view kSigns = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\\\;'`,./";
@@ -233,8 +235,23 @@ void TellOfMachine(const SDL_Event& event) {
 
 /// SDL does so with keys. Where a button rises over no window of ours, nobody tells.
 void LetGoOfMouse() {
+  unseen = SDL_GetMouseState(nullptr, nullptr);
   for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_X2 + 2; ++button)
     SetKey(FindMouseButton(button), false);
+}
+
+/// SDL takes a button that rose elsewhere for pressed, and keeps its next press to itself.
+void ReadUnseenButtons() {
+  unseen &= SDL_GetMouseState(nullptr, nullptr);  // it has heard of the others by now
+  risen &= unseen;
+  if (unseen == 0 || !SDL_GetMouseFocus() || SDL_GetMouseFocus() != SDL_GetKeyboardFocus()) return;
+  const Uint32 down = SDL_GetGlobalMouseState(nullptr, nullptr);
+  for (int button = SDL_BUTTON_LEFT; button <= SDL_BUTTON_RIGHT; ++button)
+    if (const Uint32 pressed = SDL_BUTTON(button) & risen & down) {
+      SetKey(FindMouseButton(button), true);
+      unseen &= ~pressed;
+    }
+  risen |= unseen & ~down;
 }
 
 void TellOfHands(const SDL_Event& event) {
@@ -299,6 +316,7 @@ void Devices::Read() {
                                               PrintOn(joystick.device));
     }
   }
+  if (!InputScript::IsPlaying()) ReadUnseenButtons();
 }
 
 void Devices::Vibrate(const Controller& controller) {
