@@ -214,7 +214,7 @@ void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
   };
   const PlayerCharacter& player = *PlayerCharacter::Instance();
   const auto weapons = WithBought(player.equipSlots, kit.startingItems);
-  const auto traits = WithBought(player.carriedItems, kit.heldItems);
+  auto traits = WithBought(player.carriedItems, kit.heldItems);
   const auto& brought = kit.containerItems;
   std::vector<Ref<ContentDefinition>> pockets(brought.begin(), brought.end());
   const auto pocket = player.slotContainer;
@@ -222,6 +222,10 @@ void CollectionViewer::ShowKitItems(const ContentCatalog& kit) {
   const int places = showWholeSecondRow ? static_cast<int>(brought.size()) : kit.containerCount;
   pockets.resize(std::max(places, hasBought ? 1 : 0));
   if (hasBought) pockets.front() = pocket->heldItem;
+  // Those that have no place in their own row stand beside the pocket.
+  const auto rest = std::max(std::ssize(traits) - std::ssize(thirdRowIcons), std::ptrdiff_t{0});
+  pockets.insert(pockets.end(), traits.begin(), traits.begin() + rest);
+  traits.erase(traits.begin(), traits.begin() + rest);
   show(firstRowIcons, weapons);
   show(secondRowIcons, pockets);
   show(thirdRowIcons, traits);

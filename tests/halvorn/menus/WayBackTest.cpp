@@ -96,6 +96,18 @@ TEST_F(WayBack, SeesWhoHeWasLastTimeUntilHeChooses) {
   EXPECT_EQ(Player().damageHandler->health, 22);
 }
 
+TEST_F(WayBack, SeesWhatAKitBringsBesideAllThatHeHasBought) {
+  for (const char* bought : {"beetle", "kestrel", "owl", "magpie"})
+    Player().AcquireItem(Item(bought));
+  SitDown();
+  const auto viewer = CollectionViewer::Instance();
+  std::vector<std::string> pockets;
+  for (const auto& row : {viewer->secondRowIcons, viewer->thirdRowIcons})
+    for (const auto& icon : row)
+      if (icon->gameObject->activeSelf()) pockets.push_back(icon->label->text);
+  EXPECT_THAT(pockets, ElementsAre("Empty", "Beetle", "Kestrel", "Owl", "Magpie", "Hen"));
+}
+
 TEST_F(WayBack, TakesAKitBackWholeAsOftenAsHeLikes) {
   const auto nobody = Held();
   for (int time = 0; time < 2; ++time) {
