@@ -18,7 +18,7 @@
 
 namespace halvorn {
 
-RECORD(RunObjectiveEntry, name, seed)
+RECORD(RunObjectiveEntry, name, seed, itemId, reward)
 RECORD(RunMapEntry, seed, levelId, itemIds, objectives)
 RECORD(RunMapColumn, selectedIndex, entries)
 RECORD(RunItemEntry, itemId, amount)

@@ -17,6 +17,8 @@ enum class WeaponSlotKind : int;
 struct RunObjectiveEntry {
   std::string name;
   int seed = 0;
+  std::string itemId{};  ///< that it asks for, whatever he holds by now; empty for none
+  float reward = 0;      ///< coins, where it asks for an item
 };
 
 /// One level that the run map offers.

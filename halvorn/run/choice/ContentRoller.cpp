@@ -218,10 +218,11 @@ void ContentRoller::RollModifiers() {
   });
 }
 
-RunModifier ContentRoller::Draw(Ref<RunModifierDefinition> definition, int from) const {
+RunModifier ContentRoller::Draw(Ref<RunModifierDefinition> definition, int from,
+                                Ref<ContentDefinition> promised) const {
   const RandomStream rest = Random::Stream();
   Random::InitState(from);
-  RunModifier modifier(*this, definition);
+  RunModifier modifier(*this, definition, promised);
   Random::Stream() = rest;
   modifier.seed = from;
   return modifier;
@@ -246,8 +247,9 @@ void ContentRoller::Set(RunModifier modifier) {
 void ContentRoller::KeepOffer(RunMapEntry& entry) {
   if (entry.itemIds.empty() && entry.objectives.empty()) {
     for (const auto& item : offeredItems) entry.itemIds.push_back(item->Id());
-    for (const RunModifier& modifier : modifiers)
-      entry.objectives.push_back({modifier.definition->Name(), modifier.seed});
+    for (const RunModifier& it : modifiers)
+      entry.objectives.push_back(
+          {it.definition->Name(), it.seed, it.pickedItem ? it.pickedItem->Id() : "", it.reward});
     return;
   }
   const auto pools = ItemPoolManager::Instance();
@@ -256,11 +258,14 @@ void ContentRoller::KeepOffer(RunMapEntry& entry) {
   modifiers.clear();
   objectiveCount = 0;
   const auto all = AllObjectives();
-  for (const auto& [name, from] : entry.objectives) {
+  for (const auto& [name, from, itemId, reward] : entry.objectives) {
     const auto definition = std::ranges::find(all, name, [](const auto& it) { return it->Name(); });
     if (definition == all.end()) continue;  // this version of the game has no such wish
-    if (RunModifier modifier = Draw(*definition, from); !modifier.rejected)
-      Set(std::move(modifier));
+    const auto item = pools && !itemId.empty() ? pools->Find(itemId) : nullptr;
+    RunModifier modifier = Draw(*definition, from, item);
+    if (modifier.rejected) continue;
+    if (item) modifier.reward = reward;
+    Set(std::move(modifier));
   }
 }
 

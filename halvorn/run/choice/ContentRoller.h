@@ -65,7 +65,8 @@ struct ContentRoller : Tracked {
   ContentEntry RollFirstEntry() const;
   void RollTimeLimit();
   void RollModifiers();
-  RunModifier Draw(Ref<RunModifierDefinition> definition, int from) const;
+  RunModifier Draw(Ref<RunModifierDefinition> definition, int from,
+                   Ref<ContentDefinition> promised = {}) const;
   bool IsSetAlready(const RunModifier& modifier) const;
   void Set(RunModifier modifier);
 };

@@ -20,10 +20,12 @@
 
 namespace halvorn {
 
-RunModifier::RunModifier(const ContentRoller& choice, Ref<RunModifierDefinition> definition)
+RunModifier::RunModifier(const ContentRoller& choice, Ref<RunModifierDefinition> definition,
+                         Ref<ContentDefinition> promised)
     : definition(definition), reward(choice.BaseReward() * definition->RewardFactor()) {
-  rejected = !definition->IsAvailableFor(choice);
+  rejected = !promised && !definition->IsAvailableFor(choice);
   if (!rejected) definition->Pick(*this, choice);
+  if (promised) PickItem(promised);
   if (rejected) return;
   definition->Write(*this, choice);
   for (const auto& [field, text] :

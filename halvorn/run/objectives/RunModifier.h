@@ -32,8 +32,9 @@ struct RunModifier {
   float lastEventTime = -1;  ///< game time; when something was broken last
   bool failed = false, completed = false;
 
-  /// Makes its draws from the game's random sequence.
-  RunModifier(const ContentRoller& choice, Ref<RunModifierDefinition> definition);
+  /// Makes its draws from the game's random sequence. What it has asked for before is `promised`.
+  RunModifier(const ContentRoller& choice, Ref<RunModifierDefinition> definition,
+              Ref<ContentDefinition> promised = {});
 
   bool IsPending() const { return !failed && !completed; }
   bool IsAchieved() const { return completed && !failed; }

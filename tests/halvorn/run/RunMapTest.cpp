@@ -51,7 +51,8 @@ struct RunMap : testing::Test {
       text += Text(choice.ToString(), ' ', choice.seed, ' ', choice.timeLimit, ' ');
       for (const ContentEntry& entry : choice.entries) text += entry.nameKey + " ";
       for (const auto& item : choice.offeredItems) text += item->Name() + " ";
-      for (const RunModifier& objective : choice.modifiers) text += objective.title + " ";
+      for (const RunModifier& objective : choice.modifiers)
+        text += Text(objective.title, ' ', objective.reward, ' ');
     }
     return text;
   }
@@ -226,6 +227,24 @@ TEST_F(RunMap, OffersWhatStoodThereToWhoComesBackToHisLevel) {
   map->selectedChoice = nullptr;
   map->BuildRunMap();
   EXPECT_EQ(Describe(), left);
+}
+
+/// It asked for the new one, or the wish was gone.
+TEST_F(RunMap, AsksToKeepTheSameWeaponOfWhoComesBackWithAnother) {
+  run->loadout = {ContentIdEntry::In(WeaponSlotKind::Weapon1, "finch")};
+  run->columns.back().selectedIndex = 0;
+  const auto choice = map->selectedChoice = map->CurrentColumnNodes().front()->choice;
+  const auto keep = Resources::Load<RunModifierDefinition>("objectives/old-friend");
+  choice->modifiers = {RunModifier(*choice, keep)};
+  map->NoteOffer();
+  const std::string left = Describe();
+  EXPECT_THAT(left, testing::HasSubstr("KEEP THE FINCH"));
+  map->selectedChoice = nullptr;
+  for (const char* weapon : {"flock", "spider"}) {
+    run->loadout = {ContentIdEntry::In(WeaponSlotKind::Weapon1, weapon)};
+    map->BuildRunMap();
+    EXPECT_EQ(Describe(), left);
+  }
 }
 
 TEST_F(RunMap, OffersNothingTwiceInALevelToWhoHasNearlyAll) {
