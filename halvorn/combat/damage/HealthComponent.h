@@ -38,8 +38,9 @@ class HealthComponent : public Behaviour {
   virtual float HealthCap() const { return maxHealth * overhealFactor; }
   bool IsDead() const { return health <= 0; }
   /// Whether a blow ends it. What rounding would leave isn't life: five of 1.6 end 8.
-  bool IsDeadly(float amount) const { return health - amount < 1e-4f; }
-  bool IsFull() const { return health >= maxHealth; }
+  bool IsDeadly(float amount) const { return health - amount < kRounding; }
+  /// Nor is it a wound: who loses 1.1, 1.1 and 0.8 is well with 3 more.
+  bool IsFull() const { return health > maxHealth - kRounding; }
   bool IsAboveMaximum() const { return health > maxHealth; }
   float HealthFraction() const { return health / maxHealth; }  ///< above 1 if healed beyond it
 
@@ -67,6 +68,8 @@ class HealthComponent : public Behaviour {
   void Lose(float amount);
 
  private:
+  static constexpr float kRounding = 1e-4f;  ///< hit points
+
   using Cache = std::unordered_map<Ref<Collider>, Ref<HealthComponent>>;
   static Ref<HealthComponent> Search(const Collider& collider);
   void Broadcast(const DamageInfo& damage) const;

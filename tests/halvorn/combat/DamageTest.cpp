@@ -78,6 +78,12 @@ TEST_F(Health, IsCountedOutHoweverBlowsAreRounded) {
     }
     EXPECT_TRUE(body->IsDead() && health->IsDead()) << it.hitPoints << " by " << it.blow;
   }
+
+  const auto health = Make<HealthComponent>(14);
+  for (const float blow : {1.1f, 1.1f, 0.8f}) health->TakeDamage(blow);
+  EXPECT_FALSE(health->IsFull());
+  health->Heal(3);
+  EXPECT_TRUE(health->IsFull()) << "and leaves what heals where it is";
 }
 
 TEST_F(Health, RunsOutThoughNobodyListens) {
