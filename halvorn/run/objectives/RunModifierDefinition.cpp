@@ -26,6 +26,7 @@
 #include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/TextFormat.h"
+#include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -139,8 +140,16 @@ void ContactTargetDefinition::OnCounter(RunModifier& goal, int /*type*/) const {
   if (HasTaken(goal.pickedItem)) goal.Complete();
 }
 
+/// Whoever has it half in hand as he wins still takes it, and reads there that he has found it.
+static bool IsTaking(Ref<ContentDefinition> item) {
+  return LevelManager::IsLevelOver() &&
+         std::ranges::any_of(LevelManager::Instance()->itemStands, [&](const auto& stand) {
+           return stand && stand->GetShownItem() == item && stand->IsHalfUsed();
+         });
+}
+
 bool ContactTargetDefinition::Judge(const RunModifier& goal) const {
-  return HasTaken(goal.pickedItem);
+  return HasTaken(goal.pickedItem) || IsTaking(goal.pickedItem);
 }
 
 // ---- So much damage ----------------------------------------------------------------------------

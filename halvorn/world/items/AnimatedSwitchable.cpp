@@ -59,6 +59,8 @@ void AnimatedSwitchable::ShowPrompt() {
   if (probe_) probe_->activeWhileHalted = marker_->IsHeld();
 }
 
+bool AnimatedSwitchable::IsHalfUsed() const { return marker_ && marker_->IsHeld(); }
+
 void AnimatedSwitchable::HidePrompt() {
   if (probe_) probe_->activeWhileHalted = false;
   if (const auto marker = std::exchange(marker_, nullptr)) marker->Close();

@@ -30,6 +30,7 @@ class AnimatedSwitchable : public Behaviour {
 
   virtual void ShowPrompt();
   void HidePrompt();
+  bool IsHalfUsed() const;  ///< he holds the button for it
 
  protected:
   void Awake() override;

@@ -90,11 +90,11 @@ struct Objective : Arena {
       Fire(0.3f);
     }
   }
-  void Use(Ref<GameObject> thing) {
+  void Use(Ref<GameObject> thing, float holdTime = 3) {
     player->motor->SetPosition(thing->transform->Position() - Vector3(0, 0, 2));
     Aim(thing->transform->Position() + Vector3::Up * 1.3f);
     world.Run(0.2f);
-    Hold("Interact", 3);
+    Hold("Interact", holdTime);
   }
   Ref<GameObject> Gunner() {
     return world.Spawn("enemies/gunner/gunner", {-12, 0, 14}, Quaternion::Euler({0, 180, 0}));
@@ -179,13 +179,16 @@ struct Objective : Arena {
     player->damageHandler->health = 3;
     Use(world.Spawn("props/health", {0, 0, -20}));
   }
-  void TakeHeron() {
+  Ref<GameObject> Heron() {
     world.Create<RunMapManager>();
     const auto stand = world.Spawn("devices/stand", {0, 0, -20});
     world.Step();
-    stand->GetComponent<ItemDisplayStand>()->ShowItem(Resources::Load<WeaponItem>("weapons/heron"));
-    Use(stand);
+    level->itemStands = {stand->GetComponent<ItemDisplayStand>()};
+    level->itemStands[0]->ShowItem(Resources::Load<WeaponItem>("weapons/heron"));
+    return stand;
   }
+  void TakeHeron() { Use(Heron()); }
+  void HoldHeronAsHeWins() { Use(Heron(), 0.3f), level->levelCleared = true; }
   void HitGunner() { Shoot(Gunner()); }
   void HitCrestedGunner() { Shoot(world.Spawn("levels/veterans/gunner", {-12, 0, 14})); }
   void BlowUpGunner() {
@@ -295,6 +298,7 @@ const std::vector<Objective::Case>& Objective::Cases() {
       {"no-healing", PLAY(Heal), false},
       {"no-healing", PLAY(OnceAllHaveFallen<&Objective::Heal>), true},
       {"offered", PLAY(TakeHeron), true},
+      {"offered", PLAY(HoldHeronAsHeWins), true},
       {"offered", PLAY(Nothing), false},
       {"marksman", PLAY(HitGunner), true},
       {"marksman", PLAY(HitCrestedGunner), true},
