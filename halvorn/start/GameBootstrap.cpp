@@ -19,6 +19,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/RunInventory.h"
 #include "halvorn/run/choice/RunMapManager.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/start/PauseController.h"
 #include "halvorn/start/StartupAsset.h"
 #include "halvorn/util/pools/ObjectPool.h"
@@ -105,6 +106,7 @@ void GameBootstrap::OnLanguageChanged() {
 }
 
 void GameBootstrap::OnApplicationQuit() {
+  if (const auto level = LevelManager::Instance()) level->WinBeforeHeLeaves();
   TypeRegistry::MarkShuttingDown();
   IsQuitting = true;
 }

@@ -6,6 +6,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
@@ -139,7 +140,8 @@ static std::string AskToLeave(std::string_view question) {
   const auto level = LevelManager::Instance();
   std::string text = Localizer::Translate(question);
   const bool isOfRun = !PopupRequestQueue::Exists();
-  if (isOfRun && level && level->timeRunning && !level->levelCleared)
+  const bool isWon = level && (level->levelCleared || LiveActorRegistry::LastHasFallen());
+  if (isOfRun && level && level->timeRunning && !isWon)
     text += Text("\n", Localizer::Translate("This level begins anew next time, coins and all."));
   return text;
 }
@@ -156,6 +158,7 @@ void MenuScreenSet::ShowEndRunDialog() {
                               Bind<&MenuScreenSet::AbandonRun>(this));
 }
 void MenuScreenSet::KeepRun() {
+  if (const auto level = LevelManager::Instance()) level->WinBeforeHeLeaves();
   SaveManager::Instance()->profile.LeaveLevel();
   SaveManager::Instance()->MarkRunInProgress();
   MainMenuController::ReturnToMainMenu();

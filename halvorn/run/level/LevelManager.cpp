@@ -293,6 +293,11 @@ void LevelManager::PayOut() {
     saves->AddCurrency(levelChoice->Earnings() + TokenPickup::PayAhead());
 }
 
+void LevelManager::WinBeforeHeLeaves() {
+  if (LiveActorRegistry::LastHasFallen() && CanAct() && !PopupRequestQueue::Exists()) AbortLevel();
+  PayOut();
+}
+
 void LevelManager::CountLoss() {
   const auto saves = SaveManager::Instance();
   if (std::exchange(lossCounted_, true) || !saves || PopupRequestQueue::Exists()) return;

@@ -144,6 +144,8 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
   void FinishRun();
   /// Writes down that the run is lost; FinishRun does, if nobody has done it before.
   void CountLoss();
+  /// He goes while the wreck of the last machine still lies there, or before he was paid.
+  void WinBeforeHeLeaves();
 
   // The floor plan and its rooms; LevelLayout.cpp.
   void GenerateLayout();
@@ -176,7 +178,6 @@ class LevelManager : public SingletonBehaviour<LevelManager> {
  protected:
   void Start() override;
   void Update() override;
-  void OnApplicationQuit() override { PayOut(); }
 
  private:
   void PlaySounds();

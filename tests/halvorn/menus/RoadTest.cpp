@@ -935,6 +935,44 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EXPECT_GE(SaveManager::Instance()->profile.currency, had + next + kDropped) << "it flew to him";
 }
 
+struct Wreck : LiveActorRegistry {
+  bool IsDead() const override { return true; }
+  TYPE(Wreck, LiveActorRegistry)
+};
+DESCRIBE(Wreck)
+
+TEST_F(LeftRoad, HasWonOnceTheLastOneLiesThere) {
+  constexpr int kFound = 5;
+  const auto expectVictory = [&](auto leave) {
+    const int floor = SaveManager::Run().floor, money = Profile().currency;
+    EnterLevel();
+    const auto machines = LiveActorRegistry::LiveActors();
+    LiveActorRegistry::Register(world.Create<Wreck>());
+    for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
+    world.Run(1);
+    EXPECT_FALSE(LevelManager::IsLevelOver());
+    SaveManager::Instance()->AddCurrency(kFound);
+    SaveManager::Run().foundCurrency += kFound;
+    leave();
+    EXPECT_EQ(SaveManager::Run().floor, floor + 1);
+    EXPECT_GT(Profile().currency, money + kFound) << "it pays, too";
+  };
+  Hold(KeyCode::F, 0.1f);
+  expectVictory([&] { CloseWindow(); });
+  Hold(KeyCode::F, 0.1f);
+  expectVictory([&] {
+    Hold(KeyCode::Escape, 0.1f);
+    MenuScreenSet::Instance()->ShowEndRunDialog();
+    MenuScreenSet::Instance()->confirmDialog->Confirm();
+    Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
+  });
+  world.Run(1);
+  MainMenuController::Instance()->Play();
+  Until("he is back", 20, IsSeen);
+  Hold(KeyCode::F, 0.1f);
+  EnterLevel();
+}
+
 TEST_F(LeftRoad, BeginsAnewForWhoLeavesWhenHeHasLost) {
   Hold(KeyCode::F, 0.1f);
   EnterLevel();
