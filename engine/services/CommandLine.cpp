@@ -152,8 +152,27 @@ int DepthOf(const Kind& kind) {
   return kind.shape == Kind::kFloats || kind.shape == Kind::kIntegers;
 }
 
+bool IsRowOfWords(const Kind& kind) {
+  if (kind.shape != Kind::kList) return false;
+  const Kind::Shape shape = kind.element->shape;
+  return shape == Kind::kText || shape == Kind::kEnum || shape == Kind::kReference;
+}
+
+/// What was typed has lost its quotes by now.
+Json SpellWords(std::string_view row) {
+  if (row.starts_with('[') && row.ends_with(']')) row = row.substr(1, row.size() - 2);
+  std::vector<Json> words;
+  while (!row.empty()) {
+    const std::size_t end = std::min(row.find(','), row.size());
+    words.emplace_back(std::string(row.substr(0, end)));
+    row.remove_prefix(std::min(end + 1, row.size()));
+  }
+  return Json::List(std::move(words));
+}
+
 /// A row may be typed as it is printed, or without its outer brackets.
 Json Spell(const std::string& word, const Kind& kind) {
+  if (IsRowOfWords(kind)) return SpellWords(word);
   const int depth = DepthOf(kind);
   const bool isBare = depth > 0 && !word.starts_with(std::string(depth, '['));
   switch (kind.shape) {
@@ -198,7 +217,7 @@ std::string_view WordFor(const Kind& kind) {
     case Kind::kFloats:
     case Kind::kIntegers:
     case Kind::kList:
-      return "1,2,3";
+      return IsRowOfWords(kind) ? "word,word" : "1,2,3";
     default:
       return "name";
   }

@@ -20,8 +20,8 @@ void RoomCycler::Update() {
   nextTime_ = now + interval;
 
   if (current_) HierarchyUtility::DestroyUnseen(current_->gameObject);
-  current_ = Instantiate(roomPrefabs[index_], Vector3::Zero, Quaternion::Identity);
-  index_ = (index_ + 1) % static_cast<int>(roomPrefabs.size());
+  if (index_ >= std::ssize(roomPrefabs)) index_ = 0;
+  current_ = Instantiate(roomPrefabs[index_++], Vector3::Zero, Quaternion::Identity);
 
   if (hideMode == RoomCycleHideMode::None) return;
   const bool outside = hideMode == RoomCycleHideMode::HiddenObjects;

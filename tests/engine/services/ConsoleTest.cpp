@@ -25,6 +25,7 @@ struct Parrot : Behaviour {
 
   Vector3 colour;
   Mood mood = Mood::Calm;
+  std::vector<std::string> songs;
   std::string Say(const std::string& words, int times) {
     if (times < 0) throw std::out_of_range("It can't unsay anything");
     std::string said;
@@ -35,7 +36,8 @@ struct Parrot : Behaviour {
   void Fly() {}
   TYPE(Parrot, Behaviour)
 };
-DESCRIBE(Parrot, FIELDS(colour, mood), CALLS(Say, SetMood, Fly, Count), STATICS(allSilent, pitch))
+DESCRIBE(Parrot, FIELDS(colour, mood, songs), CALLS(Say, SetMood, Fly, Count),
+         STATICS(allSilent, pitch))
 
 struct Gull : Behaviour {
   void Fly() {}
@@ -60,6 +62,9 @@ TEST(CommandLine, CallsAndSetsByName) {
            {"Parrot.mood", "Parrot.mood = \"Cross\""},
            {"Parrot.colour [3,2,1]", "Parrot.colour = [3,2,1]"},
            {"Parrot.colour 1,0.5,-2", "Parrot.colour = [1,0.5,-2]"},
+           {"Parrot.songs dawn,dusk", "Parrot.songs = [\"dawn\",\"dusk\"]"},
+           {"Parrot.songs [\"noon\",\"rain\"]", "Parrot.songs = [\"noon\",\"rain\"]"},
+           {"Parrot.songs []", "Parrot.songs = []"},
            {"allSilent", "Parrot.allSilent = false"},
            {"allsilent ON", "Parrot.allSilent = true"},
            {"pitch 1.5", "Parrot.pitch = 1.5"},
@@ -91,6 +96,7 @@ TEST(CommandLine, SaysWhatIsWrong) {
            {"allSilent maybe", "maybe"},
            {"Parrot.colour 1,2", "3"},
            {"Parrot.colour 1 2 3", "1,2,3"},
+           {"Parrot.songs dawn dusk", "word,word"},
        }) {
     try {
       RunCommand(line);
