@@ -354,6 +354,10 @@ TEST_F(Hud, CountsWhatHeHasFoundTwice) {
   WeaponController& hand = *player->GetEquipSlot(0);
   hand.Equip(Resources::Load<WeaponItem>("weapons/goldfinch"), 120);
   EXPECT_EQ(hand.GetAmmoText(), "× 120") << "not of 80";
+  hand.loadedAmmo = 0;
+  LogCapture log;
+  hand.TryFire();
+  EXPECT_TRUE(log.Contains("Notice: Goldfinch is reloading")) << "those 120 are all there are";
 }
 
 TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
