@@ -14,7 +14,7 @@ TEST(RoomCycler, GoesOnWhenItIsLeftWithFewerRooms) {
   const auto cycler = world.Create<RoomCycler>();
   cycler->roomPrefabs = {second, second, second, first};
   cycler->interval = 0.5f;
-  world.Run(1.2f);  // the third is next
+  world.Run(0.7f);  // the third is next
   cycler->roomPrefabs = {first};
   first->gameObject->SetName("Alone");
   world.Run(0.5f);
