@@ -21,10 +21,10 @@ namespace {
 
 [[noreturn]] void Refuse(const std::string& words) { throw std::runtime_error(words); }
 
-/// Splits at spaces; quotes hold words together.
+/// Splits at spaces; quotes hold words together. Lists and records keep theirs.
 std::vector<std::string> Words(std::string_view line) {
   std::vector<std::string> words;
-  bool quoted = false, open = false;
+  bool quoted = false, open = false, isJson = false;
   for (const char letter : line) {
     if (letter == '"') {
       quoted = !quoted;
@@ -32,8 +32,11 @@ std::vector<std::string> Words(std::string_view line) {
       open = false;
       continue;
     }
-    if (!std::exchange(open, true)) words.emplace_back();
-    if (letter != '"') words.back() += letter;
+    if (!std::exchange(open, true)) {
+      words.emplace_back();
+      isJson = letter == '[' || letter == '{';
+    }
+    if (letter != '"' || isJson) words.back() += letter;
   }
   if (quoted) Refuse("A quote has no end");
   return words;
@@ -158,7 +161,7 @@ bool IsRowOfWords(const Kind& kind) {
   return shape == Kind::kText || shape == Kind::kEnum || shape == Kind::kReference;
 }
 
-/// What was typed has lost its quotes by now.
+/// A list that is typed by hand needs no quotes.
 Json SpellWords(std::string_view row) {
   if (row.starts_with('[') && row.ends_with(']')) row = row.substr(1, row.size() - 2);
   std::vector<Json> words;
@@ -172,9 +175,9 @@ Json SpellWords(std::string_view row) {
 
 /// A row may be typed as it is printed, or without its outer brackets.
 Json Spell(const std::string& word, const Kind& kind) {
-  if (IsRowOfWords(kind)) return SpellWords(word);
+  if (IsRowOfWords(kind) && word.find('"') == word.npos) return SpellWords(word);
   const int depth = DepthOf(kind);
-  const bool isBare = depth > 0 && !word.starts_with(std::string(depth, '['));
+  const bool isBare = depth > 0 && word != "[]" && !word.starts_with(std::string(depth, '['));
   switch (kind.shape) {
     case Kind::kBool:
       return IsOn(word);
@@ -188,6 +191,7 @@ Json Spell(const std::string& word, const Kind& kind) {
   try {
     return Json::Parse(isBare ? Text("[", word, "]") : word);
   } catch (const JsonError&) {
+    if (depth == 0) return word;  // as Infinity, or the name of a colour
     Refuse(Text("Can't make sense of ", word));
   }
 }

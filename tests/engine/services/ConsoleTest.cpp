@@ -18,6 +18,12 @@ namespace {
 enum class Mood { Calm, Cross };
 ENUM(Mood, Calm, Cross)
 
+struct Perch {
+  std::string wood;
+  float height = 1;
+};
+RECORD(Perch, wood, height)
+
 struct Parrot : Behaviour {
   static inline Static<bool> allSilent;
   static inline float pitch = 1;
@@ -26,6 +32,8 @@ struct Parrot : Behaviour {
   Vector3 colour;
   Mood mood = Mood::Calm;
   std::vector<std::string> songs;
+  Perch perch;
+  std::vector<Vector3> nests;
   std::string Say(const std::string& words, int times) {
     if (times < 0) throw std::out_of_range("It can't unsay anything");
     std::string said;
@@ -36,7 +44,7 @@ struct Parrot : Behaviour {
   void Fly() {}
   TYPE(Parrot, Behaviour)
 };
-DESCRIBE(Parrot, FIELDS(colour, mood, songs), CALLS(Say, SetMood, Fly, Count),
+DESCRIBE(Parrot, FIELDS(colour, mood, songs, perch, nests), CALLS(Say, SetMood, Fly, Count),
          STATICS(allSilent, pitch))
 
 struct Gull : Behaviour {
@@ -65,8 +73,13 @@ TEST(CommandLine, CallsAndSetsByName) {
            {"Parrot.songs dawn,dusk", "Parrot.songs = [\"dawn\",\"dusk\"]"},
            {"Parrot.songs [\"noon\",\"rain\"]", "Parrot.songs = [\"noon\",\"rain\"]"},
            {"Parrot.songs []", "Parrot.songs = []"},
+           {"Parrot.nests []", "Parrot.nests = []"},
+           {"Parrot.perch {\"wood\":\"old oak\",\"height\":\"Infinity\"}",
+            "Parrot.perch = {\"wood\":\"old oak\",\"height\":\"Infinity\"}"},
+           {"Say \"[a] \" 1", "[a] "},
            {"allSilent", "Parrot.allSilent = false"},
            {"allsilent ON", "Parrot.allSilent = true"},
+           {"pitch Infinity", "Parrot.pitch = \"Infinity\""},
            {"pitch 1.5", "Parrot.pitch = 1.5"},
            {"", ""},
        })
