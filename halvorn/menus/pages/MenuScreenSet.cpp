@@ -107,7 +107,9 @@ void MenuScreenSet::FadeView(float alpha) {
 bool MenuScreenSet::CanKeepRun() {
   const auto level = LevelManager::Instance();
   if (!level || level->levelCleared) return true;
-  return !level->runLost && !PresentationSequencer::IsSpecialLevelKind();
+  const RunRecord* run = SaveManager::CurrentRun();
+  const bool isOver = level->runLost || (run && run->runOver);  // he has just given up
+  return !isOver && !PresentationSequencer::IsSpecialLevelKind();
 }
 
 void MenuScreenSet::OpenEquipment() {

@@ -769,6 +769,7 @@ TEST_F(Road, EndsForWhoGivesUpWhateverFallsAfterwards) {
   FirstEncounterTracker::Instance()->Show(lesson, false, true);  // waits for what he won't do
   world.Run(5);
   Player().damageHandler->EndRunWithoutDeath();
+  EXPECT_FALSE(MenuScreenSet::CanKeepRun()) << "the pause would promise him that it waits for him";
   EXPECT_FALSE(Player().damageHandler->ApplyDamage({.amount = 1})) << "or that would have ended it";
   BeatMachines();
   world.Run(0.1f);
