@@ -76,7 +76,8 @@ void MenuScreenSet::Open() {
   const auto player = PlayerCharacter::Instance();
   const bool isInRun = !PopupRequestQueue::Exists();
   if (giveUpRow)
-    giveUpRow->SetActive(isInRun && player && player->runMode && LevelManager::CanAct());
+    giveUpRow->SetActive(isInRun && player && player->runMode && LevelManager::CanAct() &&
+                         !LiveActorRegistry::LastHasFallen());
   if (equipmentRow) equipmentRow->SetActive(player && player->runMode && !player->IsDead());
   NameWayToMenu();
   SingletonPage::Open();

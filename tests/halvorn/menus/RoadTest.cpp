@@ -963,6 +963,7 @@ TEST_F(LeftRoad, HasWonOnceTheLastOneLiesThere) {
   Hold(KeyCode::F, 0.1f);
   expectVictory([&] {
     Hold(KeyCode::Escape, 0.1f);
+    EXPECT_FALSE(MenuScreenSet::Instance()->giveUpRow->activeSelf()) << "he would lose a won level";
     MenuScreenSet::Instance()->ShowEndRunDialog();
     MenuScreenSet::Instance()->confirmDialog->Confirm();
     Until("the menu is there", 20, [] { return bool(MainMenuController::Instance()); });
