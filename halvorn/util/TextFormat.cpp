@@ -33,7 +33,9 @@ std::string TextFormat::FormatSecondsLeft(float seconds) {
   return Text(std::max(Mathf::CeilToInt(seconds), 0), " s");
 }
 
-int TextFormat::PercentDone(float part) { return Mathf::FloorToInt(Mathf::Clamp01(part) * 100); }
+int TextFormat::PercentDone(float part) {
+  return part < 1 ? std::clamp(Mathf::CeilToInt(part * 100), 0, 99) : 100;
+}
 
 bool TextFormat::IsBlank(std::string_view text) {
   return text.find_first_not_of(" \t\n\r\v\f") == text.npos;

@@ -40,7 +40,7 @@ struct TextFormat {
   static std::string FormatMinutesSeconds(float seconds);  ///< "1:05"
   /// "5 s"; 0 is told once it is over, and no sooner.
   static std::string FormatSecondsLeft(float seconds);
-  static int PercentDone(float part);       ///< 100 is told once it is whole, and no sooner
+  static int PercentDone(float part);       ///< 1 as soon as it begins, 100 once it is whole
   static int ShownHealth(float hitPoints);  ///< players read 140 for 14
 
   static bool IsBlank(std::string_view text);  ///< empty, or nothing but white space

@@ -14,6 +14,7 @@ TEST(TextFormat, WritesNumbersAndNames) {
   EXPECT_EQ(TextFormat::FormatMinutesSeconds(59.9f), "0:59");
   EXPECT_EQ(TextFormat::FormatSecondsLeft(0.2f), "1 s");
   EXPECT_EQ(TextFormat::FormatSecondsLeft(-0.2f), "0 s");
+  EXPECT_EQ(TextFormat::PercentDone(0.001f), 1);
   EXPECT_EQ(TextFormat::PercentDone(0.995f), 99);
   EXPECT_EQ(TextFormat::PercentDone(1), 100);
   EXPECT_EQ(TextFormat::ShownHealth(6 - 0.6f - 0.6f - 0.6f - 0.6f - 0.6f), 30);
