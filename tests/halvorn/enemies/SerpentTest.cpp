@@ -18,6 +18,7 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/effects/tints/TintGroup.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
+#include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/serpent/TetherArena.h"
 #include "halvorn/enemies/great/serpent/TetherCollapse.h"
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
@@ -443,6 +444,19 @@ TEST_F(Serpent, DoesNotFitThroughTheDoorsOfItsHall) {
 }
 
 /// The ground holds back what is pressed to it.
+TEST_F(Serpent, DropsOnWhoeverStandsHighInItsHallOnly) {
+  for (const bool isHere : {true, false}) {
+    world.Run(serpent->dropCooldown + 0.1f);
+    player->motor->SetPosition({isHere ? 57.f : 74.f, 12, 0});
+    serpent->gameObject->SendMessage("DropIfPlayerAbove");
+    const auto drop = hall->GetComponentInChildren<GroundStrike>();
+    ASSERT_TRUE(drop);
+    const Vector3 way = drop->transform->Position() - player->transform->Position();
+    EXPECT_EQ(SpatialMath::Flatten(way).Magnitude() < drop->width / 2, isHere);
+    Object::DestroyImmediate(drop->gameObject);
+  }
+}
+
 TEST_F(Serpent, CrawlsFasterThanOneWalks) {
   ASSERT_TRUE(WakeUp());
   Hurt(1000);

@@ -12,6 +12,7 @@
 #include "halvorn/enemies/great/serpent/TetherEnemy.h"
 #include "halvorn/enemies/great/serpent/TetherSegment.h"
 #include "halvorn/enemies/hazards/AreaDamageActor.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/util/SharedHelpers.h"
@@ -178,6 +179,7 @@ void TetherEnemy::FollowGround() {
   body_->SetVelocity(velocity);
 }
 
+/// In its own hall: whoever has left that would be struck behind a wall, by what he can't see.
 void TetherEnemy::DropIfPlayerAbove() {
   const auto player = PlayerCharacter::Instance();
   if (!player || !target || !target->heightReference) return;
@@ -185,8 +187,10 @@ void TetherEnemy::DropIfPlayerAbove() {
       player->transform->Position().y <= target->heightReference->Position().y)
     return;
   lastDropTime_ = Time::time;
-  const auto strike =
-      GroundStrike::Place(dropPrefab, player->transform->Position(), stunnableBody_);
+  const auto hall = target->GetComponentInParent<Room>();
+  const bool isHere = !hall || hall->ContainsTransform(player->transform);
+  const auto below = isHere || !target->dropParent ? player->transform : target->dropParent;
+  const auto strike = GroundStrike::Place(dropPrefab, below->Position(), stunnableBody_);
   if (strike && target->dropParent) strike->transform->SetParent(target->dropParent, true);
 }
 
