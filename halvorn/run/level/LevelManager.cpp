@@ -22,6 +22,7 @@
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/results/SlowMotionSequence.h"
 #include "halvorn/menus/station/PlayerStartAnchor.h"
 #include "halvorn/platform/CheatCommands.h"
@@ -295,6 +296,9 @@ void LevelManager::PayOut() {
 
 void LevelManager::WinBeforeHeLeaves() {
   if (LiveActorRegistry::LastHasFallen() && CanAct() && !PopupRequestQueue::Exists()) AbortLevel();
+  const auto hud = HudManager::Instance();
+  const auto found = hud ? hud->itemInfoPanel : nullptr;
+  if (levelCleared && found && found->IsCurrent()) found->Back();  // with what it tells of
   PayOut();
 }
 

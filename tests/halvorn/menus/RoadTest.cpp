@@ -47,6 +47,7 @@
 #include "halvorn/menus/FeatureSettings.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/menus/SceneLoader.h"
+#include "halvorn/menus/pages/ItemInfoPanel.h"
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/RunStartPage.h"
 #include "halvorn/menus/pages/SettingsPages.h"
@@ -959,7 +960,11 @@ TEST_F(LeftRoad, HasWonOnceTheLastOneLiesThere) {
     EXPECT_GT(Profile().currency, money + kFound) << "it pays, too";
   };
   Hold(KeyCode::F, 0.1f);
-  expectVictory([&] { CloseWindow(); });
+  expectVictory([&] {
+    HudManager::Instance()->itemInfoPanel->ShowItem(Falcon(), 1, {});
+    CloseWindow();
+  });
+  EXPECT_TRUE(SaveManager::Run().HasEntryFor(Falcon())) << "he still read of it";
   Hold(KeyCode::F, 0.1f);
   expectVictory([&] {
     Hold(KeyCode::Escape, 0.1f);
