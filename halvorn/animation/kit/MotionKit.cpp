@@ -31,18 +31,17 @@ void MotionKitBehaviour::OnDisable() {
     Log::Error("It never ran: its OnEnable must call that of MotionKitBehaviour", this);
 }
 
-void MotionKitManager::Add(MotionKitBehaviour& behaviour) { behaviours_->push_back(&behaviour); }
+void MotionKitManager::Add(MotionKitBehaviour& behaviour) { behaviours_->emplace_back(&behaviour); }
 
 bool MotionKitManager::Remove(MotionKitBehaviour& behaviour) {
-  const auto found = std::ranges::find(*behaviours_, &behaviour);
+  const auto found = std::ranges::find(*behaviours_, Ref<MotionKitBehaviour>(&behaviour));
   if (found == behaviours_->end()) return false;
   *found = nullptr;  // a pass may be under way
   return true;
 }
 
 void MotionKitManager::UpdateAll(float dt) {
-  for (std::size_t i = 0; i < behaviours_->size(); ++i)
-    if (MotionKitBehaviour* part = (*behaviours_)[i]) part->KitUpdate(dt);
+  for (MotionKitBehaviour& part : Alive(*behaviours_)) part.KitUpdate(dt);
 }
 
 void MotionKitManager::Tick(float dt) {
@@ -58,14 +57,12 @@ void MotionKitManager::FixedTick(float dt) {
 float MotionKitManager::Run(bool MotionKitBehaviour::*runs, void (MotionKitBehaviour::*work)(float),
                             float dt) {
   const auto start = std::chrono::steady_clock::now();
-  std::vector<MotionKitBehaviour*>& all = *behaviours_;
+  std::vector<Ref<MotionKitBehaviour>>& all = *behaviours_;
   std::erase(all, nullptr);
-  const auto byOrder = [](const auto* a, const auto* b) { return a->order < b->order; };
+  const auto byOrder = [](const auto& a, const auto& b) { return a->order < b->order; };
   if (!std::ranges::is_sorted(all, byOrder)) std::ranges::stable_sort(all, byOrder);
-  for (std::size_t i = 0; i < all.size(); ++i) {  // whoever joins meanwhile takes part
-    MotionKitBehaviour* part = all[i];
-    if (part && part->*runs) Log::Guard("MotionKit", part, [&] { (part->*work)(dt); });
-  }
+  for (MotionKitBehaviour& part : Alive(all))  // whoever joins meanwhile takes part
+    if (part.*runs) Log::Guard("MotionKit", &part, [&] { (part.*work)(dt); });
   return std::chrono::duration<float, std::milli>(std::chrono::steady_clock::now() - start).count();
 }
 

@@ -49,7 +49,7 @@ class MotionKitManager {
  private:
   static float Run(bool MotionKitBehaviour::*runs, void (MotionKitBehaviour::*work)(float),
                    float dt);
-  static inline Static<std::vector<MotionKitBehaviour*>> behaviours_;  ///< none where one has left
+  static inline Static<std::vector<Ref<MotionKitBehaviour>>> behaviours_;  ///< none: it has left
 };
 
 }  // namespace halvorn

@@ -72,6 +72,19 @@ TEST_F(MotionKitTest, RunsAllOnceInOrderWhateverOneOfThemDoes) {
   EXPECT_EQ(calls, (std::vector{5, 5, 5, -100500, 1, 100}));
 }
 
+TEST_F(MotionKitTest, MissesNobodyWhoDied) {
+  const auto sleeper = Add(1);
+  sleeper->SetEnabled(false);
+  MotionKitManager::Add(*sleeper);
+  world.Step();
+  EXPECT_EQ(calls.size(), 1u) << "it was added by hand";
+  Object::Destroy(sleeper->gameObject);
+  world.Step();
+  calls.clear();
+  world.Step();
+  EXPECT_TRUE(calls.empty());
+}
+
 TEST_F(MotionKitTest, FadesToTheAnimation) {
   for (const float weight : {0.f, 0.5f, 1.f}) {
     const auto root = world.Create("Root");
