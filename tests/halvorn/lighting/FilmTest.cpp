@@ -590,6 +590,23 @@ TEST(FilmGrainEffect, CoversAnyPictureWithTiles) {
   EXPECT_FLOAT_EQ(grid.vertices[1].x, 64 / 1910.f);
 }
 
+TEST_F(Film, LooksColoursUpWhereItWasLastTold) {
+  const auto lookup = camera->gameObject->AddComponent<ColourLookupEffect>();
+  const auto slow = Resources::Load<Texture2D>("film/slow");
+  lookup->lookupStrip = slow;
+  lookup->SetIdentityLookup();
+  Show();
+  EXPECT_EQ(lookup->sourceName, "") << "a call counts before the first picture, too";
+  lookup->lookupStrip = new Texture2D(16, 4);
+  Show();
+  lookup->lookupStrip = slow;
+  Show();
+  EXPECT_EQ(lookup->sourceName, slow->Path());
+  lookup->lookupStrip = {};
+  Show();
+  EXPECT_EQ(lookup->sourceName, "");
+}
+
 TEST(ColourLookupEffect, RefusesStripsThatAreNoCube) {
   World world;
   LogCapture log;
