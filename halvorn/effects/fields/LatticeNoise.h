@@ -7,8 +7,8 @@
 
 namespace halvorn {
 
-/// Smooth random waves through space between about -1 and 1, repeating every 256 metres. The same
-/// everywhere and always; may be asked from any thread.
+/// Smooth random waves through space between about -1 and 1, repeating every 256 metres, simplex
+/// ones every 768. The same everywhere and always; may be asked from any thread.
 struct LatticeNoise {
   static float Perlin(Vector3 at);   ///< 0 at whole numbers
   static float Simplex(Vector3 at);  ///< rounder, without a grid that one could see
