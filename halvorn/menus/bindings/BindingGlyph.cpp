@@ -17,13 +17,14 @@ DESCRIBE(BindingGlyphIcon)
 
 void BindingGlyph::SetAction(std::string action) {
   actionName = std::move(action);
+  shownVersion_ = -1;
   Refresh();
 }
 
 /// At once: whatever comes up after its time in a frame would be seen with neither.
 void BindingGlyph::OnEnable() {
   shownVersion_ = -1;
-  if (InputManager::Instance()) Refresh();
+  Refresh();
 }
 
 static Ref<Controller> JoystickInUse() {
@@ -35,6 +36,7 @@ void BindingGlyph::Update() {
 }
 
 void BindingGlyph::Refresh() {
+  if (!InputManager::Instance()) return;  // as soon as there is one
   shownVersion_ = *version_;
   joystick_ = JoystickInUse();
   Show(Binding(), *picture, *text);

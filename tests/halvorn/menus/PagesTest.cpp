@@ -6,6 +6,8 @@
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/Graphic.h"
+#include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
@@ -23,6 +25,7 @@
 #include "halvorn/menus/pages/SettingsPages.h"
 #include "halvorn/menus/pages/SlideAnimation.h"
 #include "halvorn/menus/results/RunStatsScreen.h"
+#include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/util/objects/FrameworkUtility.h"
 #include "tests/halvorn/Arena.h"
@@ -533,6 +536,21 @@ TEST_F(Pages, KeepRectanglesInStepWithOthers) {
   low->SetSize({20, 40.5f});
   world.Step();
   EXPECT_FLOAT_EQ(follower->target->Height(), 40) << "so little is let be";
+}
+
+TEST(BindingGlyph, TellsItsKeyAsSoonAsKeysAreKnown) {
+  World world;
+  const auto object = world.Create("Glyph");
+  object->SetActive(false);
+  const auto glyph = object->AddComponent<BindingGlyph>();
+  glyph->picture = world.Create<Image>();
+  glyph->text = world.Create<Label>();
+  object->SetActive(true);
+  glyph->SetAction("Jump");
+  world.Step();
+  world.Create<InputManager>();
+  world.Step();
+  EXPECT_EQ(glyph->text->text, "SPACE");
 }
 
 }  // namespace
