@@ -443,7 +443,6 @@ TEST_F(Serpent, DoesNotFitThroughTheDoorsOfItsHall) {
   EXPECT_NEAR(serpent->transform->Position().z, -58, 2);
 }
 
-/// The ground holds back what is pressed to it.
 TEST_F(Serpent, DropsOnWhoeverStandsHighInItsHallOnly) {
   for (const bool isHere : {true, false}) {
     world.Run(serpent->dropCooldown + 0.1f);
@@ -457,6 +456,7 @@ TEST_F(Serpent, DropsOnWhoeverStandsHighInItsHallOnly) {
   }
 }
 
+/// The ground holds back what is pressed to it.
 TEST_F(Serpent, CrawlsFasterThanOneWalks) {
   ASSERT_TRUE(WakeUp());
   Hurt(1000);
