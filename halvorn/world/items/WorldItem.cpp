@@ -147,8 +147,10 @@ void WorldItem::ExplainFight() const {
   const auto captions = OverlayCaptionPanel::Instance();
   if (!inventory || !captions || inventory->ContainsId(nameKey) || firstEncounterSet.empty())
     return;
+  const Ref<CaptionSequence> advice = firstEncounterSet.front();
+  if (captions->sequence == advice) return;  // he reads it just now
   captions->queuedImage = icon;
-  FirstEncounterTracker::Remind(firstEncounterSet.front());
+  FirstEncounterTracker::Remind(advice, true);
 }
 
 void WorldItem::OnBodyHit(float) {

@@ -277,6 +277,14 @@ TEST_F(GreatMachine, IsExplainedAsItWakesUntilHeHasBeatenIt) {
   EXPECT_EQ(captions->sequence, told);
 
   captions->ResetPanels();
+  const auto other = Resources::Load<CaptionSequence>("captions/met-kettle");
+  captions->ShowOverlay(other);
+  enemy->Announce();
+  EXPECT_EQ(captions->sequence, other);
+  for (int i = 0; i < 60 && captions->sequence != told; ++i) world.Run(0.5f);
+  EXPECT_EQ(captions->sequence, told) << "after what was being told";
+
+  captions->ResetPanels();
   inventory->record.discoveries = {{"Ball", 1}};
   enemy->Announce();
   EXPECT_FALSE(captions->sequence);
