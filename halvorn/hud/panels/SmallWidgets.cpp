@@ -51,7 +51,7 @@ void FadingNotice::Update() {
   if (isTrue && !isTrue()) Leave();
   // Told behind a page, it waits for whoever comes back from there; but not for who has fallen.
   const auto hud = HudManager::Instance();
-  if (onPage_ && elapsed_ == 0 && !IsLeaving() && hud && hud->mainGroup->Alpha() == 0)
+  if (onPage_ && elapsed_ == 0 && !IsLeaving() && hud && hud->mainGroup->Alpha() < 1)
     return ObjectPool::Despawn(gameObject, lifetime_);
   elapsed_ += TimeScaleUtility::HandDelta();  // nobody reads more slowly in slow motion
   group->SetAlpha(std::min(elapsed_ / kNoticeComes, (lifetime_ - elapsed_) / kNoticeGoes));

@@ -206,9 +206,12 @@ TEST(Shop, TellsWhatIsHisAsHeComesBackFromIt) {
   base.Hold(KeyCode::Return, 1.1f);
   base.world.Run(4);  // he looks at other things
   base.Tap(KeyCode::Escape);
-  base.world.Run(1);
   const auto notices = Object::FindObjectsOfType<FadingNotice>();
   ASSERT_EQ(notices.size(), 1u);
+  const auto hud = HudManager::Instance()->mainGroup;
+  while (hud->Alpha() < 0.8f) base.world.Step();
+  EXPECT_EQ(notices[0]->group->Alpha(), 0) << "it would stand across the page that goes";
+  base.world.Run(1);
   EXPECT_EQ(notices[0]->group->Alpha(), 1);
   base.world.Run(3);
   EXPECT_FALSE(notices[0]->gameObject->activeSelf());
