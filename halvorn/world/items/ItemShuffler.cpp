@@ -111,13 +111,15 @@ bool ItemShuffler::FollowsFirst() {
 
 void ItemShuffler::StopCountdown() {
   timer_ = 0;
+  shownSeconds_ = -1;
   SetLight(0);
   if (item_ && item_->hudIcon) item_->hudIcon->ShowName(item_->GetLocalizedName());
   if (const auto sign = GetComponent<MapIconView>()) sign->ShowText("");
 }
 
 void ItemShuffler::ShowCountdown() {
-  if (!item_) return;
+  const int seconds = Mathf::CeilToInt(TimeLeft());
+  if (!item_ || std::exchange(shownSeconds_, seconds) == seconds) return;
   if (item_->hudIcon) item_->hudIcon->Show(TimeLeft(), timer_ / period);
   if (const auto sign = GetComponent<MapIconView>())
     sign->ShowText(TextFormat::FormatSecondsLeft(TimeLeft()));

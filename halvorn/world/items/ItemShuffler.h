@@ -42,7 +42,8 @@ class ItemShuffler : public Behaviour {
 
   Ref<WorldItem> item_;
   Ref<StunnableBody> body_;
-  float timer_ = 0;  ///< seconds since the last time
+  float timer_ = 0;        ///< seconds since the last time
+  int shownSeconds_ = -1;  ///< that are left; -1 for none
   bool isAlone_ = false;
 
   TYPE(ItemShuffler, Behaviour)
