@@ -26,7 +26,7 @@ bool LayoutGenerator::FinishPlan() {
   // Big rooms far apart leave a long row of small ones between them, which nobody wants to walk.
   constexpr int kTooMany = 4;
   return FindRegions() == expectedRegions_ && CellCount() >= minCells &&
-         CellCount() < maxCells + kTooMany;
+         CellCount() < maxCells + kTooMany && (!drawRing || IsRing());
 }
 
 void LayoutGenerator::SplitBigRooms() {

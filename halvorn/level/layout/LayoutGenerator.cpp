@@ -30,9 +30,9 @@ void LayoutGenerator::ApplyLayoutKind(LayoutKind kind) {
       carveCentre = true;
       trimCorners = false;
       regionCount = 1;
-      // So many rooms reach round no larger middle. Fewer than eight reach round none, and a
-      // special room needs the space.
-      if (maxCells >= 8 && !addSpecialRoom) {
+      drawRing = maxCells < 8;  // so few reach round no middle as large as a room
+      // Others reach round no larger one than this. A special room needs the space.
+      if (!drawRing && !addSpecialRoom) {
         width = std::min(width, maxCells / 2 + 3);
         height = std::min(height, maxCells / 2 + 3);
       }
@@ -152,6 +152,11 @@ LayoutCell* LayoutGenerator::PickStartCell(const std::vector<LayoutCell*>& from)
     loneliest.push_back(cell);
   }
   return SharedHelpers::RandomElement(loneliest);
+}
+
+bool LayoutGenerator::IsRing() const {
+  return std::ranges::all_of(
+      cells, [](const LayoutCell* cell) { return cell->isSpecial || cell->NeighbourCount() > 1; });
 }
 
 void LayoutGenerator::Remove(LayoutCell* cell) {

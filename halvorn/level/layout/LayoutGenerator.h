@@ -34,6 +34,7 @@ class LayoutGenerator {
   int maxEmptyColumns = 1;  ///< that stay empty side by side
   bool halveLongCells = true;
   bool carveCentre = false;
+  bool drawRing = false;     ///< a single row of small rooms, in place of all that is carved
   bool carveBand = false;    ///< wins over carveCentre
   bool trimCorners = false;  ///< small rooms in the corners go
   bool addBridge = false;    ///< between two parts
@@ -59,10 +60,11 @@ class LayoutGenerator {
  private:
   // Shaping.
   bool ShapePlan();
+  bool DrawRing();  ///< in place of all those below
   void RandomSplitRounds();
   void SplitToRoomShapes();
   void SnapShapes();
-  void FillGaps();
+  void FillGaps(Vector2Int from, Vector2Int to);  ///< `to` lies just beyond them
   void Carve();
   void CarveBlock(int left, int low, int blockWidth, int blockHeight);
   void GrowCells();
@@ -98,6 +100,7 @@ class LayoutGenerator {
   /// Between heights that no way can join, and all but one to the special room.
   void CutImpossibleLinks();
   int FindRegions();
+  bool IsRing() const;  ///< every room has two ways on, but for a special one
   std::vector<LayoutCell*> LargestRegion() const;  ///< one of them, if some are as large
   static LayoutCell* PickStartCell(const std::vector<LayoutCell*>& from);
 

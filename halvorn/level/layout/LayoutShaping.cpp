@@ -13,13 +13,14 @@ bool LayoutGenerator::ShapePlan() {
   expectedRegions_ = regionCount;
   specialHost_ = nullptr;
   grid.Reset(width, height);
+  if (drawRing) return DrawRing();
   cells = {grid.Make(0, 0, width, height)};
 
   RandomSplitRounds();
   SplitToRoomShapes();
   for (LayoutCell* cell : cells) cell->Stamp(grid);
   SnapShapes();
-  FillGaps();
+  FillGaps({0, 0}, {width, height});
   Carve();
   GrowCells();
   if (halveLongCells) HalveLongCells();
@@ -33,6 +34,19 @@ bool LayoutGenerator::ShapePlan() {
 
   return RebuildAndValidate() && CellCount() >= minCells &&
          CellsWhere([](const LayoutCell& cell) { return cell.neighbours.empty(); }).empty();
+}
+
+bool LayoutGenerator::DrawRing() {
+  const int widest = (maxCells + 1) / 2;  // that so many rooms reach round
+  const Vector2Int middle{Random::Range(1, widest), Random::Range(1, widest)};
+  const Vector2Int room{2, 2}, size = middle + room * 2;
+  cells.clear();
+  if (size.x > width || size.y > height) return false;
+  const Vector2Int from{Random::Range(0, width - size.x + 1),
+                        Random::Range(0, height - size.y + 1)};
+  grid.Make(from.x + room.x, from.y + room.y, middle.x, middle.y)->Stamp(grid);  // to keep it free
+  FillGaps(from, from + size);
+  return RebuildAndValidate() && CellCount() >= minCells && CellCount() <= maxCells && IsRing();
 }
 
 void LayoutGenerator::RandomSplitRounds() {
@@ -59,11 +73,11 @@ void LayoutGenerator::SnapShapes() {
   });
 }
 
-void LayoutGenerator::FillGaps() {
+void LayoutGenerator::FillGaps(Vector2Int from, Vector2Int to) {
   while (true) {
     std::vector<Vector2Int> gaps;
-    for (int x = 0; x + 2 <= width; ++x)
-      for (int y = 0; y + 2 <= height; ++y)
+    for (int x = from.x; x + 2 <= to.x; ++x)
+      for (int y = from.y; y + 2 <= to.y; ++y)
         if (grid.IsFree(x, y, 2, 2)) gaps.push_back({x, y});
     if (gaps.empty()) return;
     ListUtility::Shuffle(gaps);

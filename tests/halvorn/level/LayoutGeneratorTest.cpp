@@ -95,15 +95,23 @@ TEST(LayoutGenerator, MakesSoundPlansOfAnySeedKindAndSize) {
       }
 }
 
-TEST(LayoutGenerator, ClosesARingOfEightRooms) {
+TEST(LayoutGenerator, ClosesARingOfHoweverFewRooms) {
   World world;
-  const LayoutParameters deepFloor{
-      .width = 10, .height = 9, .minCells = 8, .maxCells = 8, .bigRoomCount = 2};
-  for (int seed = 1; seed <= 60; ++seed) {
-    const LayoutGenerator plan = MakePlan(seed, deepFloor, LayoutKind::Ring);
-    for (const LayoutCell* cell : plan.cells)
-      ASSERT_GE(cell->NeighbourCount(), 2) << "seed " << seed << "\n" << plan.Describe();
-  }
+  const struct {
+    LayoutParameters parameters;
+    bool withSpecialRoom;
+  } floors[] = {
+      {{.width = 7, .height = 8, .minCells = 4, .maxCells = 4, .bigRoomCount = 1}, false},
+      {{.width = 9, .height = 8, .minCells = 4, .maxCells = 5, .bigRoomCount = 1}, true},
+      {{.width = 10, .height = 9, .minCells = 8, .maxCells = 8, .bigRoomCount = 2}, false},
+  };
+  for (const auto& [parameters, withSpecialRoom] : floors)
+    for (int seed = 1; seed <= 60; ++seed) {
+      const LayoutGenerator plan = MakePlan(seed, parameters, LayoutKind::Ring, withSpecialRoom);
+      for (const LayoutCell* cell : plan.cells)
+        ASSERT_TRUE(cell->isSpecial || cell->NeighbourCount() >= 2) << "seed " << seed << "\n"
+                                                                    << plan.Describe();
+    }
 }
 
 TEST(LayoutGenerator, RebuildsAPlanFromItsSeed) {
