@@ -443,6 +443,16 @@ TEST_F(Serpent, DoesNotFitThroughTheDoorsOfItsHall) {
   EXPECT_NEAR(serpent->transform->Position().z, -58, 2);
 }
 
+TEST_F(Serpent, TakesItsGuardsDownWithTheFloor) {
+  hall->transform->Translate(Vector3::Up * 5);  // off the arena's
+  const auto guard = world.Spawn("enemies/lid/lid", {7, 5, 7});
+  const auto part = hall->GetComponentInChildren<SinkingPart>();
+  hall->GetComponentInChildren<TetherTarget>()->StartSinking();
+  world.Run(1);
+  EXPECT_LT(part->transform->Position().y, 3);
+  EXPECT_NEAR(guard->transform->Position().y, part->transform->Position().y, 0.01f);
+}
+
 TEST_F(Serpent, DropsOnWhoeverStandsHighInItsHallOnly) {
   for (const bool isHere : {true, false}) {
     world.Run(serpent->dropCooldown + 0.1f);

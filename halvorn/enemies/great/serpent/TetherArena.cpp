@@ -5,11 +5,14 @@
 
 #include "engine/base/Time.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/Layers.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
+#include "halvorn/run/level/LevelManager.h"
 #include "halvorn/util/SharedHelpers.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/time/TweenUtility.h"
@@ -31,14 +34,34 @@ DESCRIBE(TetherTarget, FIELDS(phaseTwoPoints, phaseOnePoints, launchPoint, ringM
 void SinkingPart::StartSinking(float metresPerSecond) {
   speed = metresPerSecond;
   sinking_ = true;
+  TakeAlong();
+}
+
+/// Those that don't fall by themselves.
+void SinkingPart::TakeAlong() {
+  constexpr float kNear = 0.5f;  // metres, above and below their feet
+  standing_.clear();
+  const auto level = LevelManager::Instance();
+  if (!level) return;
+  for (const StunnableBody& body : Alive(level->allBodies)) {
+    const auto mass = body.GetComponent<Rigidbody>();
+    if (!mass || !mass->IsKinematic()) continue;
+    const Vector3 feet = body.transform->Position();
+    const RaycastHit ground =
+        Physics::Raycast(feet + Vector3::Up * kNear, Vector3::Down, 2 * kNear, kSolidLayers);
+    if (ground && ground.transform == transform) standing_.push_back(body.transform);
+  }
 }
 
 void SinkingPart::FixedUpdate() {
   if (!sinking_) return;
+  const Vector3 before = transform->Position();
   Vector3 place = transform->LocalPosition() + Vector3::Down * (speed * Time::fixedDeltaTime);
   sinking_ = place.y > floorHeight;
   place.y = std::max(place.y, floorHeight);
   transform->SetLocalPosition(place);
+  for (Transform& machine : Alive(standing_))
+    machine.SetPosition(machine.Position() + transform->Position() - before);
   if (sinking_) return;
   SoundEventManager::PostEvent(landSound, gameObject);
   if (const auto player = PlayerCharacter::Instance()) player->hub->SmallShake.Send(landShake);

@@ -6,7 +6,7 @@
 
 namespace halvorn {
 
-/// A piece of the floor that gives way, once.
+/// A piece of the floor that gives way, once, with the machines that stand on it.
 class SinkingPart : public Behaviour {
  public:
   float floorHeight = 0;                     ///< metres, local; there it stops
@@ -22,7 +22,10 @@ class SinkingPart : public Behaviour {
   void FixedUpdate() override;
 
  private:
+  void TakeAlong();
+
   bool sinking_ = false;
+  std::vector<Ref<Transform>> standing_;  ///< on it
 
   TYPE(SinkingPart, Behaviour)
 };
