@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 
 #include "engine/base/Language.h"
 #include "engine/base/Log.h"
@@ -298,7 +299,11 @@ void ControlsRemapScreen::PassOn() {
           return std::ranges::count(first[row.action], key) ||
                  std::ranges::count(now[row.action], key);
         });
-        keys.insert(keys.end(), now[row.action].begin(), now[row.action].end());
+        // What chooses a row would first go on to the next one.
+        const std::vector<std::string> choosing =
+            keys.empty() ? std::vector<std::string>() : now["Confirm"];
+        std::ranges::copy_if(now[row.action], std::back_inserter(keys),
+                             [&](const auto& key) { return !std::ranges::count(choosing, key); });
         now[other] = keys;
       }
     const auto isFree = [&](const std::string& key) {

@@ -469,14 +469,18 @@ TEST_F(Menu, KeysThatWalkLeadThroughPagesAndEnterSignsToo) {
   using enum KeyCode;
   Choose("Settings");
   Choose("Keys");
-  for (const auto& [row, key] :
-       {std::pair("MoveY+", E), {"MoveY-", D}, {"MoveX-", LeftArrow}, {"MoveX+", F}}) {
+  for (const auto& [row, key] : {std::pair("MoveY+", E),
+                                 {"MoveY-", D},
+                                 {"MoveY-", Return},
+                                 {"MoveX-", LeftArrow},
+                                 {"MoveX+", F}}) {
     Choose(row);
     Press(key);
   }
   Press(Escape);
   auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard)->Write();
-  EXPECT_THAT(keys["SelectDown"], ElementsAre("Down Arrow", "D"));
+  EXPECT_THAT(keys["SelectDown"], ElementsAre("Down Arrow", "D")) << "Return chooses where he is";
+  EXPECT_THAT(keys["NavigateY-"], ElementsAre("D", "Return"));
   EXPECT_THAT(keys["SelectLeft"], ElementsAre("A", "Left Arrow")) << "each once";
   EXPECT_THAT(keys["SelectRight"], ElementsAre("Right Arrow", "F"));
   Press(D);
