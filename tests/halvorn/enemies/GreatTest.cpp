@@ -11,6 +11,7 @@
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/FadingObjectRegistry.h"
@@ -115,6 +116,11 @@ TEST_P(Great, EndsTheLevelThoughItsRoomSleepsWhenItIsBeaten) {
   machine->GetComponent<StunnableBody>()->Sleep();
   machine->Die();
   ExpectThatItPaysBeforeTheLevelEnds();
+}
+
+TEST_P(Great, LeavesItsGuardsRoom) {
+  for (const auto& spot : hall->GetComponentsInChildren<ActorSpawnPoint>())
+    EXPECT_FALSE(Physics::CheckSphere(spot->transform->Position(), 0.9f, kVictimLayers));
 }
 
 /// The next shots would leave marks that nobody sees, or pale ones.
