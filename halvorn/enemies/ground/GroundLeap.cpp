@@ -27,7 +27,9 @@ void GroundLeap::Begin(GroundWalk& walk, Vector3 way, const Strength& strength) 
   const float atHim = std::sqrt(std::max(0.f, rise * rise + 2 * Physics::gravity->y * way.y));
   const float inAir = (rise + atHim) / -Physics::gravity->y;  // seconds
   const bool aims = endsAtHim || way.y < -kStepDown || way.y > kLeapsUp;
-  speed_ = aims ? std::min(strength.speed, far / inAir) : strength.speed;
+  const float least =
+      aims ? 0 : strength.speed * strength.push / push;  // a higher leap isn't longer
+  speed_ = std::min(strength.speed, std::max(far / inAir, least));
   walk.speed = std::min(std::max(walk.speed, strength.speed / 2), speed_);
   if (climbs_) {  // or it would rub on the wall, and fall short
     walk.speed = 0;

@@ -363,6 +363,22 @@ TEST_F(Runner, LeapsNoFartherThanHeStandsWhereItWouldFall) {
   }
 }
 
+/// It flew twice as far at whoever jumped, and out of its hall through the door behind him.
+TEST_F(Runner, LeapsNoFartherAtWhoeverJumps) {
+  const auto runner = Meet<WanderingCreature>("enemies/runner/runner", {0, 0, 18});
+  for (const float height : {0.f, 1.f, 1.9f}) {
+    Vector3 before;
+    Until([&] {
+      player->motor->SetPosition({0, height, 0});
+      before = runner->transform->Position();
+      return runner->IsAirborne();
+    });
+    player->motor->SetPosition({40, 0, 0});
+    Until([&] { return !runner->IsAirborne(); });
+    EXPECT_NEAR(Vector3::Distance(before, runner->transform->Position()), 7, 1) << height;
+  }
+}
+
 /// Where a door's sill doesn't quite meet the floor, the edges hold him.
 TEST_F(Runner, LeapsAtWhoStandsOnAGap) {
   Box({0, 20, 39.9f}, {40, 1, 20});
