@@ -244,7 +244,8 @@ class WeaponController : public Behaviour {
   Salvo salvo_;
   Volley volley_;
   float refillTime_ = 0;
-  float nextMuzzleEffectTime_ = 0;
+  float nextMuzzleEffectTime_ = 0;  ///< of the same muzzle
+  Ref<Transform> flashedMuzzle_;    ///< the last one
   Ref<WeaponItem> ripening_;  ///< whose shot ripens in his hand, which may hold another by now
   float ripeTime_ = 0;        ///< when that leaves it
   bool ranDry_ = false;       ///< and has not drawn breath since

@@ -483,10 +483,14 @@ static float ShareOfLight() {
 }
 
 void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
-  if (!weapon.muzzleEffectPrefab || Time::time <= nextMuzzleEffectTime_) return;
+  if (!weapon.muzzleEffectPrefab) return;
+  const Ref<Transform> muzzle = model_ ? model_->MuzzlePoint() : firePoint;
+  // Who fires from several at once shows it at each.
+  if (std::exchange(flashedMuzzle_, muzzle) == muzzle && Time::time <= nextMuzzleEffectTime_)
+    return;
   nextMuzzleEffectTime_ = Time::time + weapon.muzzleEffectInterval;
   const auto flash = weapon.SpawnMuzzleEffect()->transform;
-  flash->SetParent(model_ ? model_->MuzzlePoint() : firePoint, false);
+  flash->SetParent(muzzle, false);
   flash->SetLocalPosition({});
   flash->SetLocalRotation(Quaternion::Identity);
   flash->SetLocalScale(weapon.muzzleEffectPrefab->transform->LocalScale() *

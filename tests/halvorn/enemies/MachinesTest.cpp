@@ -601,6 +601,13 @@ TEST_F(Machines, ALidIsOnlyHurtWhileItIsOpen) {
   }
 }
 
+TEST_F(Machines, ALidShowsAtEachOfItsMouthsThatItFires) {
+  const auto lid = Meet<AnimatorProp>("enemies/lid/lid", {0, 0, 20});
+  const auto flashes = [&](const Transform& mouth) { return mouth.ChildCount() > 0; };
+  Until([&] { return flashes(*lid->firePoints.front()); });
+  for (const Transform& mouth : Alive(lid->firePoints)) EXPECT_TRUE(flashes(mouth));
+}
+
 TEST_F(Machines, AMarksmanAimsWithALineThatAWallKeepsOff) {
   const auto marksman = Meet<BeamFiringCycle>("enemies/marksman/marksman", {0, 0, 40});
   Until([&] { return marksman->IsAiming(); });
