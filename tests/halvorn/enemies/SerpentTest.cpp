@@ -12,6 +12,7 @@
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
@@ -445,12 +446,12 @@ TEST_F(Serpent, DoesNotFitThroughTheDoorsOfItsHall) {
 
 TEST_F(Serpent, TakesItsGuardsDownWithTheFloor) {
   hall->transform->Translate(Vector3::Up * 5);  // off the arena's
-  const auto guard = world.Spawn("enemies/lid/lid", {7, 5, 7});
-  const auto part = hall->GetComponentInChildren<SinkingPart>();
+  const auto guard = world.Spawn("enemies/lid/lid", {7, 5, 7})->transform;
+  const auto spot = hall->GetComponentInChildren<ActorSpawnPoint>()->transform;
   hall->GetComponentInChildren<TetherTarget>()->StartSinking();
   world.Run(1);
-  EXPECT_LT(part->transform->Position().y, 3);
-  EXPECT_NEAR(guard->transform->Position().y, part->transform->Position().y, 0.01f);
+  EXPECT_NEAR(guard->Position().y, 2.57f, 0.01f) << "where one sees the ground";
+  EXPECT_LT(spot->Position().y, guard->Position().y + 1) << "others come later";
 }
 
 TEST_F(Serpent, DropsOnWhoeverStandsHighInItsHallOnly) {

@@ -37,31 +37,32 @@ void SinkingPart::StartSinking(float metresPerSecond) {
   TakeAlong();
 }
 
+static RaycastHit GroundBelow(const Transform& feet) {
+  constexpr float kNear = 0.5f;  // metres, above and below
+  return Physics::Raycast(feet.Position() + Vector3::Up * kNear, Vector3::Down, 2 * kNear,
+                          kSolidLayers);
+}
+
 /// Those that don't fall by themselves.
 void SinkingPart::TakeAlong() {
-  constexpr float kNear = 0.5f;  // metres, above and below their feet
   standing_.clear();
   const auto level = LevelManager::Instance();
   if (!level) return;
   for (const StunnableBody& body : Alive(level->allBodies)) {
     const auto mass = body.GetComponent<Rigidbody>();
-    if (!mass || !mass->IsKinematic()) continue;
-    const Vector3 feet = body.transform->Position();
-    const RaycastHit ground =
-        Physics::Raycast(feet + Vector3::Up * kNear, Vector3::Down, 2 * kNear, kSolidLayers);
-    if (ground && ground.transform == transform) standing_.push_back(body.transform);
+    if (mass && mass->IsKinematic() && GroundBelow(*body.transform).transform == transform)
+      standing_.push_back(body.transform);
   }
 }
 
 void SinkingPart::FixedUpdate() {
   if (!sinking_) return;
-  const Vector3 before = transform->Position();
   Vector3 place = transform->LocalPosition() + Vector3::Down * (speed * Time::fixedDeltaTime);
   sinking_ = place.y > floorHeight;
   place.y = std::max(place.y, floorHeight);
   transform->SetLocalPosition(place);
   for (Transform& machine : Alive(standing_))
-    machine.SetPosition(machine.Position() + transform->Position() - before);
+    if (const RaycastHit ground = GroundBelow(machine)) machine.SetPosition(ground.point);
   if (sinking_) return;
   SoundEventManager::PostEvent(landSound, gameObject);
   if (const auto player = PlayerCharacter::Instance()) player->hub->SmallShake.Send(landShake);
