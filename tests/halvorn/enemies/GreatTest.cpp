@@ -118,9 +118,13 @@ TEST_P(Great, EndsTheLevelThoughItsRoomSleepsWhenItIsBeaten) {
   ExpectThatItPaysBeforeTheLevelEnds();
 }
 
+/// On the ground and in the air.
 TEST_P(Great, LeavesItsGuardsRoom) {
-  for (const auto& spot : hall->GetComponentsInChildren<ActorSpawnPoint>())
-    EXPECT_FALSE(Physics::CheckSphere(spot->transform->Position(), 0.9f, kVictimLayers));
+  for (const auto& spot : hall->GetComponentsInChildren<SpatialGridTag>())
+    if (!dynamic_cast<ItemSpawnPoint*>(spot.Get()) && spot->IsFree()) {
+      EXPECT_FALSE(Physics::CheckSphere(spot->transform->Position(), 0.9f, kVictimLayers))
+          << spot->transform->Position().x << ", " << spot->transform->Position().y;
+    }
 }
 
 /// The next shots would leave marks that nobody sees, or pale ones.
