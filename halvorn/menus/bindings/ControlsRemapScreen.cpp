@@ -300,10 +300,9 @@ void ControlsRemapScreen::PassOn() {
                  std::ranges::count(now[row.action], key);
         });
         // What chooses a row would first go on to the next one.
-        const std::vector<std::string> choosing =
-            keys.empty() ? std::vector<std::string>() : now["Confirm"];
-        std::ranges::copy_if(now[row.action], std::back_inserter(keys),
-                             [&](const auto& key) { return !std::ranges::count(choosing, key); });
+        std::ranges::copy_if(now[row.action], std::back_inserter(keys), [&](const auto& key) {
+          return !std::ranges::count(now["Confirm"], key);
+        });
         now[other] = keys;
       }
     const auto isFree = [&](const std::string& key) {

@@ -479,10 +479,12 @@ TEST_F(Menu, KeysThatWalkLeadThroughPagesAndEnterSignsToo) {
   }
   Press(Escape);
   auto keys = InputKit::Player()->GetMap(ControllerKind::Keyboard)->Write();
-  EXPECT_THAT(keys["SelectDown"], ElementsAre("Down Arrow", "D")) << "Return chooses where he is";
-  EXPECT_THAT(keys["NavigateY-"], ElementsAre("D", "Return"));
+  EXPECT_THAT(keys["SelectDown"], ElementsAre("Down Arrow", "D"));
   EXPECT_THAT(keys["SelectLeft"], ElementsAre("A", "Left Arrow")) << "each once";
   EXPECT_THAT(keys["SelectRight"], ElementsAre("Right Arrow", "F"));
+  Press(Return);
+  EXPECT_EQ(MenuPage::CurrentPage()->gameObject->Name(), "Keys") << "it chooses, and doesn't walk";
+  Press(Escape);
   Press(D);
   EXPECT_NE(Selected(), "Keys");
 }
