@@ -189,6 +189,14 @@ TEST_F(Chandelier, FiresOverTheEdgeAtWhoeverStandsInACorner) {
   }
 }
 
+/// While it circled over the middle it left whoever stood there alone, for up to a minute.
+TEST_F(Chandelier, ReachesEachCornerWithItsLamps) {
+  WakeUp();
+  player->motor->SetPosition({58, 8.2f, -58});
+  Begin("Sway");
+  EXPECT_TRUE(RunUntil([&] { return player->HealthFraction() < 1; }, 9));
+}
+
 /// Whatever it is torn from, it flies on.
 TEST_F(Chandelier, FliesOnAfterAnythingThatWasCutShort) {
   WakeUp();
