@@ -121,7 +121,7 @@ Vector3 PlayerDamageHandler::LeftOfPush(Vector3 push) {
 }
 
 float PlayerDamageHandler::LeftOfHurt(float amount) {
-  constexpr float kMoment = 1;  // seconds
+  constexpr float kMoment = 2;  // seconds; as long as most of their attacks go on
   if (hurtEnd_ < Time::time) hurt_ = 0;
   hurtEnd_ = Time::time + kMoment;
   const float left = ActorTuning::MostHurt() * maxHealth - hurt_;

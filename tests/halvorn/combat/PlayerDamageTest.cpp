@@ -105,12 +105,12 @@ TEST_F(PlayerDamage, LeavesTimeToAnswerOnDeepFloors) {
     choice.floorDefinition = floor;
     for (const float blow : {2.5f, 0.4f}) {  // a blast, and one of many small shots
       health->ResetHealth();
-      world.Run(1.1f);
+      world.Run(2.1f);
       const float begin = Time::time;
       while (health->health > 4.01f) Hit(blow, machine);
       EXPECT_NEAR(health->health, 4, 0.01f) << "on floor " << depth;
       EXPECT_LT(Time::time - begin, 1.5f);
-      for (const float end = Time::time + 0.9f; Time::time < end;) Hit(blow, machine);
+      for (const float end = Time::time + 1.9f; Time::time < end;) Hit(blow, machine);
       EXPECT_NEAR(health->health, 4, 0.01f) << "on floor " << depth;
       world.Run(0.2f);
       Hit(blow, machine);
