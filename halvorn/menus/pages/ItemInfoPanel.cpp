@@ -1,5 +1,7 @@
 #include "halvorn/menus/pages/ItemInfoPanel.h"
 
+#include <algorithm>
+
 #include "engine/base/Language.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/GameObject.h"
@@ -117,9 +119,21 @@ void ItemInfoPanel::Open() {
   GameplayMenuPage::Open();
 }
 
+/// The display has one sign for all of a kind, so nothing there would change.
+static void TellOfAnother(const PlayerCharacter& player, const ContentDefinition& item) {
+  const auto* gadget = dynamic_cast<const StatModifierDefinition*>(&item);
+  if (!gadget || !gadget->statFlag) return;
+  const auto count = std::ranges::count(player.GetItemSequence(), &item,
+                                        [](const auto& place) { return place->heldItem.Get(); });
+  if (count > 1)
+    ShowNotice(Format(Localizer::Translate("{0} × {1}. They add up"), item.DisplayName(), count));
+}
+
 void ItemInfoPanel::Leave() {
   const auto player = PlayerCharacter::Instance();
-  if (!isSlotChosen_ && player && player->AcquireItem(*Current) < 0) {
+  const int place = !isSlotChosen_ && player ? player->AcquireItem(*Current) : 0;
+  if (place > 0) TellOfAnother(*player, **Current);
+  if (place < 0) {
     const BindingLabel key = InputManager::Instance()->GetBindingLabel(
         "Equipment", InputManager::LastActiveControllerType());
     ShowNotice(Format(Localizer::Translate("{0} is put away. Press {1} to take it in hand"),

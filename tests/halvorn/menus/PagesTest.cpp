@@ -447,6 +447,17 @@ TEST_F(Pages, KeepNoRoomForHandsThatAGadgetHasNoUseFor) {
   EXPECT_EQ(RectTransform::Of(*panel->slotButtonsRoot->transform)->Height(), kRow + kBelow);
 }
 
+TEST_F(Pages, TellOfASecondThingThatHeCarries) {
+  const auto beetle = Resources::Load<ContentDefinition>("gadgets/beetle");
+  const LogCapture log;
+  for (const bool isSecond : {false, true}) {
+    hud->itemInfoPanel->ShowItem(beetle, 1, {});
+    world.Run(0.5f);
+    hud->itemInfoPanel->Back();
+    EXPECT_EQ(log.Contains("Notice: Beetle × 2"), isSecond);
+  }
+}
+
 /// Whatever is said of it.
 TEST_F(Pages, KeepThePictureOfAFindOffTheEdge) {
   const auto corner = [&](std::string_view name) {
