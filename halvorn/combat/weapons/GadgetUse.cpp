@@ -60,7 +60,10 @@ void WeaponController::UseGadget() {
   if (!level->timeRunning) return RefuseGadget("{0} waits until you have left the lift");
   if (gadget->blockedWhileActive && PlayerCharacter::Instance()->outOfPlay)
     return RefuseGadget("{0} needs a floor");
-  if (gadget->rechargeTime > 0 && ammo < 1) return RefuseGadget("{0} is recharging");
+  if (gadget->rechargeTime > 0 && ammo < 1) {
+    RefuseGadget("{0} is recharging");
+    return EndOnceReady(gadgetMessage_.Target());
+  }
   const bool rests = gadget->useCooldown != 0 && nextFireTime > Time::time;
   if (rests || now < nextGadgetUseTime_ || ammo == 0 ||
       (gadget->devicePrefab && IsAtWork(*gadget->devicePrefab)))

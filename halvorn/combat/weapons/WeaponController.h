@@ -225,6 +225,7 @@ class WeaponController : public Behaviour {
   void ShowWeaponOnHud(const WeaponItem& weapon);
   /// With the name of what it holds; for a moment, over the picture.
   Ref<Label> ShowNotice(std::string_view term) const;
+  void EndOnceReady(const Ref<Label>& notice);  ///< one that tells him to wait
 
   bool isPlayer_ = false;
   Ref<Transform> ownFirePoint_;  ///< for an empty hand

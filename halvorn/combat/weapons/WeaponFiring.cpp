@@ -146,9 +146,10 @@ void WeaponController::Click(const WeaponItem& weapon) {
   const bool isSpent = ammo <= 0 && !weapon.RegeneratesAmmo();
   constexpr float kReminder = 10;  // seconds; who keeps the trigger down knows it
   if (isSpent || Time::time >= nextDryNotice_) {
-    ShowNotice(isSpent                    ? "{0} is empty"
-               : weapon.RegeneratesAmmo() ? "{0} is recharging"
-                                          : "{0} is reloading");
+    const auto notice = ShowNotice(isSpent                    ? "{0} is empty"
+                                   : weapon.RegeneratesAmmo() ? "{0} is recharging"
+                                                              : "{0} is reloading");
+    if (!isSpent) EndOnceReady(notice);
     nextDryNotice_ = Time::time + kReminder;
   }
   RunRecord* run = SaveManager::CurrentRun();

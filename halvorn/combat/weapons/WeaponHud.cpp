@@ -9,6 +9,7 @@
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
+#include "halvorn/hud/panels/SmallWidgets.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/GameSettings.h"
@@ -74,6 +75,19 @@ Ref<Label> WeaponController::ShowNotice(std::string_view term) const {
   if (!hud) return {};
   const std::string text = Format(Localizer::Translate(term, "Weapons"), heldItem->DisplayName());
   return hud->SpawnUiElement(text, false, kNoticeTime, true);
+}
+
+/// Or it would still say that he has to wait while he fires again.
+void WeaponController::EndOnceReady(const Ref<Label>& notice) {
+  constexpr float kRead = 1;  // second; it would only flash if it went before
+  if (!notice) return;
+  notice->GetComponentInParent<FadingNotice>(true)->isTrue = [self = Ref(this), item = heldItem,
+                                                              read = Time::unscaledTime + kRead] {
+    if (Time::unscaledTime < read) return true;
+    if (!self || self->heldItem != item) return false;
+    const auto weapon = self->HeldWeapon();
+    return weapon ? self->IsDry(*weapon) : self->ammo < 1;
+  };
 }
 
 // ---- Its panel ---------------------------------------------------------------------------------

@@ -360,6 +360,17 @@ TEST_F(Hud, CountsWhatHeHasFoundTwice) {
   EXPECT_TRUE(log.Contains("Notice: Goldfinch is reloading")) << "those 120 are all there are";
 }
 
+TEST_F(Hud, TellsHimToWaitUntilAWeaponIsReady) {
+  WeaponController& hand = *player->GetEquipSlot(0);
+  hand.Equip(Resources::Load<WeaponItem>("weapons/cicada"), 0);
+  hand.TryFire();
+  hand.SetAmmo(20);
+  world.Run(0.9f);
+  EXPECT_EQ(Shown(), 1) << "he has yet to read it";
+  world.Run(0.4f);
+  EXPECT_EQ(Shown(), 0) << "it fires again";
+}
+
 TEST_F(Hud, SpeaksAnotherLanguageAtOnce) {
   WeaponController& hand = *player->GetEquipSlot(0);
   hand.hudPanel = hud->weaponPanel1;
