@@ -6,6 +6,7 @@
 #include "engine/base/Quaternion.h"
 #include "engine/base/Time.h"
 #include "engine/input/InputEvents.h"
+#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 
@@ -109,7 +110,8 @@ float Hands::LookAlong(Vector3 direction) {
   const auto eye = PlayerCharacter::Instance()->cameraRig;
   const Vector3 wanted = Quaternion::LookRotation(direction).EulerAngles();
   const float yaw = Mathf::DeltaAngle(eye->Yaw(), wanted.y);
-  const float pitch = Mathf::DeltaAngle(eye->Pitch(), wanted.x);
+  const float pitch =
+      Mathf::DeltaAngle(eye->Pitch(), wanted.x) * (SaveManager::Options().invertLookY ? -1 : 1);
   if (pad_) {
     Tilt({yaw, -pitch});
     return std::hypot(yaw, pitch);

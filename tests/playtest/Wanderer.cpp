@@ -8,6 +8,8 @@
 #include "engine/base/Time.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
+#include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Room.h"
