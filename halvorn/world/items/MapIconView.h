@@ -23,7 +23,7 @@ class MapIconView : public Behaviour {
   Ref<Texture> iconTexture;    ///< that of the prefab if none
   Ref<GameObject> iconPrefab;  ///< that of the settings if none; one with a Label can say something
   float iconScale = 5;         ///< metres
-  float iconHeight = 330;      ///< metres above it, and 20 more: higher than players see
+  float iconHeight = 480;      ///< metres above it, and 20 more: higher than players see
   bool flatRotation = false;   ///< north stays up
   bool faceRotation = false;   ///< turns as its object lies
   bool scaleWithObject = false;

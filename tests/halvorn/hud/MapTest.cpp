@@ -9,9 +9,11 @@
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 #include "halvorn/world/items/ItemProps.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
@@ -123,6 +125,14 @@ TEST_F(Map, OfANewLevelTellsOfNothingThatIsGone) {
 TEST_F(Map, ShowsHallsOnOtherStoreys) {
   const auto map = world.Spawn("hud/hud")->GetComponentInChildren<MapViewCamera>();
   EXPECT_TRUE(map->levelCamera->cullingMask & 1 << map->roomPrefab->layer);
+}
+
+TEST_F(Map, HangsItsSignsWhereNobodyWhoFliesOverTheHallsSeesThem) {
+  constexpr float kHighest = 150;  // metres above the lowest floor
+  const float sight = kHighest + Camera::main()->farClipPlane;
+  EXPECT_GT(MapIconView().iconHeight, sight);
+  EXPECT_GT(GameSettings::Props().propsValueA, sight) << "lines";
+  EXPECT_GT(GameSettings::Props().propsValueB, sight) << "what covers it";
 }
 
 TEST(IconAtlas, GivesEachIconAPartOfItsOwn) {

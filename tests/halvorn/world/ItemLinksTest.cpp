@@ -52,7 +52,7 @@ TEST_F(ItemLinks, TieOthersAndReplaceWhatIsTaken) {
   EXPECT_EQ(sun->tetherSet, tethers) << "what the level is about comes first";
   EXPECT_FALSE(web->tetherSet);
   for (const auto& line : web->GetComponentsInChildren<LineRenderer>())
-    EXPECT_NEAR(line->GetPosition(0).y, 340, 1) << "the map shows nothing that lies lower";
+    EXPECT_NEAR(line->GetPosition(0).y, 490, 1) << "the map shows nothing that lies lower";
   sun->Collect();
   EXPECT_EQ(tethers->TetherCount(), 2);
   EXPECT_TRUE(bell->tetherSet && lock->tetherSet);
