@@ -19,6 +19,7 @@
 #include "halvorn/combat/pickups/Pickups.h"
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/world/zones/AlertMaterialSwap.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "tests/halvorn/level/Walk.h"
@@ -200,8 +201,8 @@ void ExpectRoomForFlyers(const Room& room, const std::vector<Vector3>& threshold
   ExpectNodesWithinReach(room, places);
   for (const Ref<NavNode> node : room.GetComponentsInChildren<NavNode>()) {
     const Vector3 at = node->transform->Position();
-    EXPECT_FALSE(Physics::CheckSphere(at, 0.7f, kSolidLayers))
-        << "a dart would begin in something at " << at.x << " " << at.y << " " << at.z;
+    EXPECT_FALSE(Physics::CheckSphere(at, 1, kFirmLayers))
+        << "a lantern would hang in something at " << at.x << " " << at.y << " " << at.z;
   }
 }
 
