@@ -310,9 +310,19 @@ void FlyingAgent::FollowPath() {
   PruneMembers();
   if (path.empty() && mode_ != FlyingMode::Pursue) return Fly({});
   const Vector3 position = transform->Position();
-  const Vector3 way = path.empty() ? KeepInside((tracker_->TargetPoint() - position).Normalized())
-                                   : (path.front()->transform->Position() - position).Normalized();
+  Vector3 way = path.empty() ? KeepInside((tracker_->TargetPoint() - position).Normalized())
+                             : (path.front()->transform->Position() - position).Normalized();
+  if (mode_ == FlyingMode::Pursue) way = LookPast(way);
   Fly(GoRound(way, true) * maxSpeed);
+}
+
+/// No wall hides him but something that moves, such as a pendulum. That may hide him from the next
+/// node, too, so it goes aside until it sees him.
+Vector3 FlyingAgent::LookPast(Vector3 way) {
+  const Vector3 position = transform->Position(), point = tracker_->TargetPoint();
+  if (tracker_->hasSight || IsPathBlocked(position, point)) return way;
+  const Vector3 right = Vector3::Cross(Vector3::Up, point - position).Normalized();
+  return KeepInside(Vector3::Dot(body_->Velocity(), right) < 0 ? -right : right);
 }
 
 /// It doesn't follow him out of the level.

@@ -112,6 +112,7 @@ class FlyingAgent : public StunPart {
 
   void Hover();
   void FollowPath();
+  Vector3 LookPast(Vector3 way);
   Vector3 KeepInside(Vector3 way);
   void Fly(Vector3 velocity);
   void FaceVelocity();

@@ -466,6 +466,16 @@ TEST_F(Machines, ADartLooksForWhomNoNodeSees) {
   EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 6);
 }
 
+/// It hung behind a pendulum until it had forgotten him: no wall hid him from its node.
+TEST_F(Machines, ADartLooksPastWhatMoves) {
+  world.Create<SpatialGridRegistry>();
+  world.Create<NavNode>(Vector3(0, 3, 14));
+  Box({0, 5, 10}, {12, 10, 1})->gameObject->layer = Layer::Platform;
+  const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {0, 3, 16});
+  dart->GetComponent<TargetTracker>()->SetTarget(player->body);
+  EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 6);
+}
+
 /// It held off from the wall, and hung there.
 TEST_F(Machines, ADartGetsToANodeBeforeAWall) {
   world.Create<SpatialGridRegistry>();
