@@ -11,6 +11,7 @@
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/great/GroundStrike.h"
 #include "halvorn/enemies/great/crown/CrownParts.h"
 #include "halvorn/enemies/great/crown/SlerpSteeringEnemy.h"
@@ -195,6 +196,14 @@ TEST_F(Chandelier, ReachesEachCornerWithItsLamps) {
   player->motor->SetPosition({58, 8.2f, -58});
   Begin("Sway");
   EXPECT_TRUE(RunUntil([&] { return player->HealthFraction() < 1; }, 9));
+}
+
+/// Where it rises as a turret it stays, also at the far end; its shots went out on their way.
+TEST_F(Chandelier, FiresFromOneCornerToTheOther) {
+  for (const char* gun : {"great/crown/fan", "great/crown/shot", "great/crown/spark"}) {
+    const auto item = Resources::Load<WeaponItem>(gun);
+    EXPECT_GT(item->projectileSpeed * item->projectileLifetime, 125) << gun;
+  }
 }
 
 /// Whatever it is torn from, it flies on.
