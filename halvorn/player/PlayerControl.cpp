@@ -35,7 +35,8 @@ void PlayerCharacter::RefreshControl() {
   const auto loader = SceneLoader::Instance();
   const bool sees = !loader || !loader->HidesAll();  // or he would run into what he can't see yet
   const bool canLook = hasHisEye && sees && !menuOpen_ && !viewHeld_;
-  cameraRig->resting = !hasHisEye;
+  // Whoever is only held, as a level ends, falls on or hangs there with it.
+  cameraRig->resting = cameraDetached || (suspended_ && IsDead());
   cameraRig->inputLocked = !canLook;
   hub->InputAllowed.Set(canLook && !controlLocked_ && !motor->held && !IsDead());
 }

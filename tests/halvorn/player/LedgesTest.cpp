@@ -452,6 +452,16 @@ TEST_F(Ledges, FreeNobodyWhomSomethingElseHolds) {
   EXPECT_TRUE(player->hub->InputAllowed.Get());
 }
 
+TEST_F(Ledges, LeaveTheEyeOfWhomSomethingElseHoldsWhereItIs) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  world.Run(0.6f);
+  const Vector3 eye = player->cameraRig->transform->Position();
+  player->SetControlSuspended(true);
+  world.Run(0.6f);
+  EXPECT_LT(Vector3::Distance(player->cameraRig->transform->Position(), eye), 0.15f);
+}
+
 TEST_F(Ledges, TakeWhoHangsFromThemAlongUntilTheyAreGone) {
   const auto ledge = Ledge(3.5f);
   ASSERT_TRUE(JumpAgainstIt());
