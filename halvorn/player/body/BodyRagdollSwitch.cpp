@@ -81,7 +81,6 @@ void BodyRagdollSwitch::OnStart_Dead() {
   if (!eye_ || !head) return;
   RememberHead();
   if (!Time::inFixedStep) headBefore_ -= speedBefore_ * Time::fixedDeltaTime;
-  eyeBefore_ = eye_->transform->Position();
   look_ = eye_->transform->Rotation();
   begins_ = true;
 }
@@ -111,7 +110,12 @@ void BodyRagdollSwitch::RememberHead() {
 }
 
 void BodyRagdollSwitch::LateUpdate() {
-  if (!hub_ || !hub_->Dead.IsActive() || !head || !eye_ || !hub_->FirstPersonView.Get()) return;
+  if (!hub_ || !head || !eye_) return;
+  if (!hub_->Dead.IsActive()) {
+    eyeBefore_ = eye_->transform->Position();  // within a step it is ahead of what he sees
+    return;
+  }
+  if (!hub_->FirstPersonView.Get()) return;
   const float step = Time::stepProgress;
   const Vector3 place = Vector3::Lerp(headBefore_, SeenFrom(*head->transform), step);
   // His eye goes on as it went, and over to his head meanwhile.

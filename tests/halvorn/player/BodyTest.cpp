@@ -98,16 +98,27 @@ TEST_F(OwnBody, StepsAside) {
   }
 }
 
+/// Strikes him down within a step that has moved him already, as most shots do.
+class DeadlyBlow : public Behaviour {
+  void FixedUpdate() override {
+    PlayerCharacter::Instance()->damageHandler->Die();
+    Destroy(this);
+  }
+  TYPE(DeadlyBlow, Behaviour)
+};
+DESCRIBE(DeadlyBlow)
+
 /// On stairs his eye takes longer than his feet.
 TEST_F(OwnBody, KeepsItsEyeWhereItWasAsItDies) {
   for (int step = 0; step < 20; ++step)
     Box({0, 0.15f * step, 5 + 0.4f * step}, {4, 0.3f * step + 0.3f, 0.4f});
-  Walk(1.5f);
+  InputEvents::SetAction("MoveY");
+  world.Run(1.5f);
   ASSERT_GT(Position().y, 1);
   const auto& eye = player->cameraRig->transform;
   for (const bool dies : {false, true}) {
     const Vector3 place = eye->Position();
-    if (dies) player->damageHandler->Die();
+    if (dies) GameObject::Create()->AddComponent<DeadlyBlow>();
     world.Step();
     EXPECT_LT(Vector3::Distance(eye->Position(), place), 0.2f) << dies;
   }
