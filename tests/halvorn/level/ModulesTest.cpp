@@ -110,6 +110,8 @@ void ExpectFreeCoins(const Room& room) {
     taken.push_back(spot->transform->Position());
   for (const Ref<ObjectSpawnPoint> spot : room.GetComponentsInChildren<ObjectSpawnPoint>())
     taken.push_back(spot->transform->Position());
+  for (const Ref<ActorSpawnPoint> spot : room.GetComponentsInChildren<ActorSpawnPoint>())
+    taken.push_back(spot->transform->Position() + Vector3::Down);  // it lies a metre up
   for (const Ref<TokenPickup> coin : room.GetComponentsInChildren<TokenPickup>()) {
     const Vector3 at = coin->transform->Position();
     EXPECT_FALSE(SceneObjectUtility::IsTaken(at, kCoin))
