@@ -25,6 +25,15 @@ static bool IsFree(Vector3 floor, float width = kWidth) {
   return !Physics::CheckSphere(floor + Vector3::Up * (kStep + width), width, kSolidLayers);
 }
 
+/// Whether it falls where it drops from that height, and doesn't hang in a crack: between a gallery
+/// and its stairs, for one. It rolls off the edge first.
+static bool FallsThrough(Vector3 place, Vector3 way) {
+  constexpr float kBody = 0.85f, kPart = 0.3f, kFurthest = 1.2f;  // metres
+  for (float on = 0; on <= kFurthest; on += kPart)
+    if (!Physics::CheckSphere(place + way * on, kBody, kFirmLayers)) return true;
+  return false;
+}
+
 GroundPath::GroundPath(Vector3 from, Vector3 to, const Bounds& within) : to_(to), within_(within) {
   places_.push_back({.floor = from, .isFree = true});
   columns_[{0, 0}].push_back(0);
@@ -60,7 +69,10 @@ int GroundPath::PlaceBeside(const Place& from, int x, int z) {
 bool GroundPath::CanStep(const Place& from, const Place& to) const {
   const float rise = to.floor.y - from.floor.y;
   if (!to.isFree || rise > kSteep) return false;
-  if (rise < -kDeep) return IsFree({to.floor.x, from.floor.y, to.floor.z});
+  if (rise < -kDeep) {
+    const Vector3 edge{to.floor.x, from.floor.y, to.floor.z};
+    return IsFree(edge) && FallsThrough(edge, (edge - from.floor).Normalized());
+  }
   if (rise < kStep) return true;
   constexpr int kParts = 4;  // stairs or a slope, no wall: none of them rises more than a step
   float height = from.floor.y;

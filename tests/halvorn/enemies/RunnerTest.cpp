@@ -142,6 +142,16 @@ TEST_F(Runner, DropsFromAGalleryToWhoeverStandsBelow) {
   }
 }
 
+/// It danced about over the crack between a gallery and its stairs.
+TEST_F(Runner, DropsThroughNoCrack) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  Box({0, 9.5f, 13.75f}, {20, 1, 12.5f});
+  Box({0, 9.5f, 2.25f}, {20, 1, 8.5f});
+  player->motor->SetPosition({0, 0.1f, 7});
+  Meet("enemies/runner/runner", {0, 10, 14})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 15);
+}
+
 /// It wanted back, where there was no ground, and stood before him for good.
 TEST_F(Runner, LeapsFromTheEdgeThatItHangsAt) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
