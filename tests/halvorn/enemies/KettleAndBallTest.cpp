@@ -3,10 +3,12 @@
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
+#include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
@@ -26,6 +28,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
@@ -113,6 +116,20 @@ TEST_F(Kettle, LandsBeforeItAnswersOrLeapsAgain) {
   EXPECT_TRUE(lands());
   Fight(1.3f);
   EXPECT_GT(height(), ground + 10);
+}
+
+TEST_F(Kettle, WalksThroughNoneOfItsGuards) {
+  Begin("Gasp");  // it comes down from its first leap
+  Fight(3);
+  for (const auto& spot : hall->GetComponentsInChildren<ActorSpawnPoint>()) {
+    const Vector3 guard = spot->transform->Position();
+    player->motor->SetPosition(Vector3(guard.x, 8, guard.z) * 2);
+    Begin("Stalk");
+    for (int frame = 0; frame < 250; ++frame) {
+      Fight(0.02f);
+      ASSERT_FALSE(Physics::CheckSphere(guard, 0.9f, kVictimLayers)) << guard.x << ", " << guard.z;
+    }
+  }
 }
 
 /// It braked over the ground and sank onto it; and in mid-air, if it was beaten there.
