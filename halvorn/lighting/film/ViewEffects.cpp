@@ -12,6 +12,7 @@
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
 #include "halvorn/lighting/film/ImageEffectBase.h"
+#include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -109,6 +110,8 @@ void ViewEffects::LateUpdate() {
 float ViewEffects::Wanted(const Camera& eye) const {
   if (playTime > 0 && Time::time > playsUntil_) return 0;
   const float most = page_ ? page_->Alpha() : 1;
+  const auto player = PlayerCharacter::Instance();
+  if (!page_ && player && player->hub && player->IsDead()) return 0;  // he reads how it ended
   if (radius <= 0) return most;
   const Vector3 from = transform->Position(), to = eye.transform->Position();
   const float away = Vector3::Distance(from, to);

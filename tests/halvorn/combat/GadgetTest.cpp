@@ -20,6 +20,7 @@
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/level/rooms/LookAtDirector.h"
 #include "halvorn/level/rooms/Room.h"
+#include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/lighting/film/ViewEffects.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
@@ -368,6 +369,20 @@ TEST_F(Gadget, HidesNobodyWhoComesAfterHim) {
   ASSERT_EQ(Count<ViewEffects>(), 1);
   Object::DestroyImmediate(player->gameObject);
   EXPECT_EQ(Count<ViewEffects>(), 0);
+}
+
+/// Time stands still there, so they would stay over the page that tells how it ended.
+TEST_F(Gadget, TakesItsWingsFromTheEyesOfWhoFalls) {
+  Take("gadgets/moth");
+  Use();
+  const auto seenThrough = [&] {
+    return bool(player->cameraRig->GetComponent<ColourCurvesEffect>());
+  };
+  world.Run(1);
+  EXPECT_TRUE(seenThrough());
+  player->damageHandler->Die();
+  world.Run(1);
+  EXPECT_FALSE(seenThrough());
 }
 
 TEST_F(Gadget, LetsNobodyHearWhomItHides) {
