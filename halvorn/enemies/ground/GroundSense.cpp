@@ -51,14 +51,17 @@ bool GroundSense::IsStepDown(Vector3 way) const {
   return !Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers);
 }
 
+bool GroundSense::IsGround(Vector3 place, float deepest) const {
+  return bool(Physics::Raycast(place, Vector3::Down, Deepest(place, deepest), kFirmLayers));
+}
+
 /// It goes down steps, and jumps down to whom it is after: from a gallery wherever there is ground,
 /// else never lower than he is.
-bool GroundSense::IsGround(Vector3 place, float deepest) const {
+float GroundSense::Deepest(Vector3 place, float deepest) const {
   constexpr float kStep = 0.5f;  // metres
   const float below =
       tracker_->target ? place.y - tracker_->target->transform->Position().y + kStep : 0;
-  if (below < kDrop) deepest = std::max(deepest, below > kJump ? kDrop : below);
-  return bool(Physics::Raycast(place, Vector3::Down, deepest, kFirmLayers));
+  return below < kDrop ? std::max(deepest, below > kJump ? kDrop : below) : deepest;
 }
 
 // ---- Leaping at him ----------------------------------------------------------------------------
@@ -68,14 +71,11 @@ bool GroundSense::IsGround(Vector3 place, float deepest) const {
 static Vector3 NeverDown(Vector3 way) { return {way.x, std::max(way.y, 0.f), way.z}; }
 static float DownToItsOwn(Vector3 way) { return GroundSense::kDeepest + std::max(way.y, 0.f); }
 
-/// The edges of a gap hold him, though a ray falls through it.
+/// An edge holds him, though a ray falls past it.
 bool GroundSense::IsGroundBelowHim(Vector3 way) const {
-  constexpr float kFoot = 0.3f;  // metres
   const Vector3 his = eye_->Position() + NeverDown(way);
-  const Vector3 ahead = feet_->Forward() * kFoot, aside = feet_->Right() * kFoot;
-  const float deepest = DownToItsOwn(way);
-  const auto isGround = [&](Vector3 off) { return IsGround(his + off, deepest); };
-  return isGround({}) || isGround(ahead) || isGround(-ahead) || isGround(aside) || isGround(-aside);
+  return bool(Physics::SphereCast(his, kHisFoot, Vector3::Down, Deepest(his, DownToItsOwn(way)),
+                                  kFirmLayers));
 }
 
 bool GroundSense::IsOpenAboveHim(Vector3 way) const {

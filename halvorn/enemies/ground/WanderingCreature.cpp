@@ -315,7 +315,8 @@ Routine WanderingCreature::SeekWay() {
   constexpr float kDeepest = 40;  // metres
   const Vector3 end = tracker_->target->transform->Position();
   detour_.Seek(end);
-  const auto floor = Physics::Raycast(end + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
+  const auto floor = Physics::SphereCast(end + Vector3::Up, GroundSense::kHisFoot, Vector3::Down,
+                                         kDeepest, kFirmLayers);
   GroundPath path(transform->Position(), floor ? floor.point : end);
   while (path.Search(kEach)) {
     co_await FixedStep();

@@ -206,6 +206,17 @@ TEST_F(Runner, KnowsTheWayUpToEachGallery) {
   }
 }
 
+/// It took him to be on the floor below, and stood there.
+TEST_F(Runner, ComesUpToWhoeverStandsOnAnEdge) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  Box({0, 5.5f, 10}, {8, 1, 8});
+  Box({9, 2.8f, 10}, {12, 0.5f, 4}, {0, 0, -30});  // the way up
+  player->motor->SetPosition({0, 6.1f, 5.8f});
+  Meet("enemies/runner/runner", {0, 0, -4})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 15);
+  EXPECT_GT(Position().y, 5) << "he has fallen off";
+}
+
 /// In a pocket it ran at its end for as long as he stood behind that, whether it saw him or not.
 TEST_F(Runner, FindsItsWayOutOfAPocket) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
@@ -389,13 +400,19 @@ TEST_F(Runner, LeapsNoFartherAtWhoeverJumps) {
   }
 }
 
-/// Where a door's sill doesn't quite meet the floor, the edges hold him.
+/// Where a door's sill doesn't quite meet the floor, the edges hold him; and so does that of a pit.
 TEST_F(Runner, LeapsAtWhoStandsOnAGap) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
   Box({0, 20, 39.9f}, {40, 1, 20});
-  Box({0, 20, 60.1f}, {40, 1, 20});
-  player->motor->SetPosition({0, 20.6f, 50});
-  Meet("enemies/runner/runner", {0, 20.6f, 62});
-  EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12);
+  const auto before = Box({0, 20, 60.1f}, {40, 1, 20});
+  for (const float fromEdge : {0.1f, 0.47f}) {
+    player->motor->SetPosition({0, 20.6f, 49.9f + fromEdge});
+    const auto runner = Meet("enemies/runner/runner", {0, 20.6f, 62});
+    EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << fromEdge;
+    Object::Destroy(runner->gameObject);
+    before->transform->SetPosition({0, 20, 64.5f});
+    Heal();
+  }
 }
 
 /// They stood still before the pit for as long as he did behind it; and who came behind one at its
