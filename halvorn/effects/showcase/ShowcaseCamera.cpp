@@ -178,7 +178,8 @@ void ShowcaseCameraOrbit::OnGUI() {
   const GUIHeight sheet(kSheet);
   float y = 12;
   const auto row = [&] { return Rect{20, std::exchange(y, y + 26), 220, 22}; };
-  const auto rows = environments.size() + (Group() ? 10 : 5);
+  const bool usesPad = InputManager::IsUsingJoystick();
+  const auto rows = environments.size() + (Group() ? 10 : 5) + !usesPad;
   GUI::Box({10, 6, kPageWidth - 10, static_cast<float>(rows) * 26 + 8});
   for (int i = 0; i < std::ssize(environments); ++i)
     if (environments[i] &&
@@ -191,13 +192,13 @@ void ShowcaseCameraOrbit::OnGUI() {
     SetTimeScale(scale);
   if (GUI::Toggle(row(), highQuality, Say("High quality")) != highQuality)
     SetHighQuality(!highQuality);
-  const bool usesPad = InputManager::IsUsingJoystick();
   if (GUI::Button(row(), Say(usesPad ? "Back to where it was" : "Back to where it was (R)")))
     ResetView();
   GUI::Label(
       row(),
       Say(usesPad ? "Sticks: turn, nearer. D-pad: choose" : "The mouse turns, with Shift nearer"),
       {.fontSize = 12});
+  if (!usesPad) GUI::Label(row(), Say("Space: few frames a second"), {.fontSize = 12});
   const auto group = Group();
   if (!group) return;
   if (GUI::Toggle(row(), groupMode == 0, Say("One by one")) && groupMode != 0) SelectGroup(0);
