@@ -118,13 +118,23 @@ TEST_P(Great, EndsTheLevelThoughItsRoomSleepsWhenItIsBeaten) {
   ExpectThatItPaysBeforeTheLevelEnds();
 }
 
-/// On the ground and in the air.
+/// On the ground and in the air, and as it wakes: a lantern held the serpent down as it came out.
 TEST_P(Great, LeavesItsGuardsRoom) {
-  for (const auto& spot : hall->GetComponentsInChildren<SpatialGridTag>())
-    if (!dynamic_cast<ItemSpawnPoint*>(spot.Get()) && spot->IsFree()) {
-      EXPECT_FALSE(Physics::CheckSphere(spot->transform->Position(), 0.9f, kVictimLayers))
+  auto spots = hall->GetComponentsInChildren<SpatialGridTag>();
+  std::erase_if(spots, [](const auto& spot) {
+    return dynamic_cast<ItemSpawnPoint*>(spot.Get()) || !spot->IsFree();
+  });
+  const auto expectRoom = [&] {
+    for (const auto& spot : spots)
+      ASSERT_FALSE(Physics::CheckSphere(spot->transform->Position(), 0.9f, kVictimLayers))
           << spot->transform->Position().x << ", " << spot->transform->Position().y;
-    }
+  };
+  expectRoom();
+  machine->Announce();
+  for (int frame = 0; frame < 600 && !machine->CurrentPart() && !HasFatalFailure(); ++frame) {
+    Step();
+    expectRoom();
+  }
 }
 
 /// The next shots would leave marks that nobody sees, or pale ones.
