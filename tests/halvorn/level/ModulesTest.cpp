@@ -20,6 +20,7 @@
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/util/LayerRules.h"
+#include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/zones/AlertMaterialSwap.h"
 #include "halvorn/world/zones/LaunchPad.h"
 #include "tests/halvorn/level/Walk.h"
@@ -119,6 +120,16 @@ void ExpectFreeCoins(const Room& room) {
     for (const Vector3 spot : taken)
       EXPECT_GT(Vector3::Distance(at, spot + Vector3::Up), kStand)
           << "a coin in what stands at " << spot.x << " " << spot.y << " " << spot.z;
+  }
+}
+
+/// Who comes from the hall stands before a terminal, not behind it, where it asks him for nothing.
+void ExpectTerminalsToFaceTheHall(const Room& room) {
+  for (const Ref<ScriptedSequenceController> terminal :
+       room.GetComponentsInChildren<ScriptedSequenceController>(true)) {
+    const Vector3 at = terminal->transform->Position();
+    EXPECT_GT(Vector3::Dot(terminal->transform->Forward(), at), 0)
+        << "a terminal's back at " << at.x << " " << at.y << " " << at.z;
   }
 }
 
@@ -266,6 +277,7 @@ TEST_P(EachRoom, CanBeWalkedThrough) {
     ExpectSpots<MountSpawnPoint>(room, 1);
     ExpectFreeFlights(room);
     ExpectFreeCoins(room);
+    ExpectTerminalsToFaceTheHall(room);
     ExpectNoWayOverTheWalls(extent);
     Object::DestroyImmediate(object);
     if (std::getenv("ROOM") && HasFailure()) return;
