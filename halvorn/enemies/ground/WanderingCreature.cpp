@@ -177,9 +177,8 @@ bool WanderingCreature::Circle(Vector3 way) {
     return turn;
   };
   const float left = turnOn(-1), right = turnOn(1);
-  if (std::min(left, right) > kFurthest) return false;
-  if (walk_.side == 0 || (walk_.side < 0 ? left : right) > kFurthest)
-    walk_.side = left < right ? -1 : 1;
+  if (walk_.side == 0) walk_.side = left < right ? -1 : 1;
+  if ((walk_.side < 0 ? left : right) > kFurthest) return false;  // or it'd swing to and fro
   walk_.Change(acceleration, chaseSpeed / 2);
   walk_.Advance(transform->Right() * walk_.side);
   return true;
@@ -187,13 +186,14 @@ bool WanderingCreature::Circle(Vector3 way) {
 
 /// Whether its body would strike nothing on its way to him from so far aside.
 bool WanderingCreature::IsFree(Vector3 way, Vector3 aside) const {
-  constexpr float kBody = 0.6f;  // metres
+  constexpr float kBody = 0.6f, kWhole = 0.7f;  // metres; of its eye's height
   const Vector3 from = eye->Position() + aside;
   const Vector3 leap = Vector3::MoveTowards(SpatialMath::Flatten(way) - aside, Vector3::Zero,
                                             leap_.HasBounced() ? 1 : 2);
   if (!leap_.HasBounced()) return !ground_.FindWall(from, leap, kBody);
-  // What it has struck was no stairs.
-  return !Physics::SphereCast(from, kBody, leap.Normalized(), leap.Magnitude(), kSolidLayers);
+  // What it has struck was no stairs, and may be a pillar's foot, or a slanting roof.
+  const float whole = kWhole * (eye->Position().y - landingProbe->Position().y);
+  return !Physics::SphereCast(from, whole, leap.Normalized(), leap.Magnitude(), kSolidLayers);
 }
 
 /// Beside what its body would strike on its way to whoever takes cover there. False when it can't,

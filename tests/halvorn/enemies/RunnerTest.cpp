@@ -249,6 +249,15 @@ TEST_F(Runner, GoesRoundWhereItHardlyFits) {
   EXPECT_GT(aside, 10);
 }
 
+/// It leapt against an arch beside him, whose pillars are wider below its eye.
+TEST_F(Runner, GoesRoundWhatOnlyItsBodyStrikes) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  world.Spawn("modules/cellar/cellar", {0, 20, 0});
+  player->motor->SetPosition({15.3f, 0.1f, 24.3f});
+  Meet("enemies/runner/runner", {0, 0.1f, 17})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 15);
+}
+
 /// It ran back to where it had been picked up, and against the walls before that.
 TEST_F(Runner, FindsANewWayFromWhereItIsPutDown) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
@@ -366,6 +375,14 @@ TEST_F(Runner, LeapsAtWhoeverHasAWallBehindHim) {
   player->motor->SetPosition({28.3f, 32.1f, 22.9f});
   Meet("enemies/runner/runner", {12, 32.1f, 25})->tracker->alwaysSeesPlayer = true;
   EXPECT_LT(Until([&] { return IsHurt(); }), 20);
+}
+
+/// Nor where a gallery bends: it swung to and fro round him, and never got to where it wanted.
+TEST_F(Runner, LeapsAtWhoeverStandsWhereAGalleryBends) {
+  world.Spawn("modules/cards/cards", {0, 20, 0});
+  player->motor->SetPosition({23.1f, 32.1f, 4.3f});
+  Meet("enemies/runner/runner", {26, 32.1f, 3})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
 }
 
 /// Nor at the end of a jetty, where nothing leads round him.
