@@ -937,11 +937,11 @@ TEST_F(LeftRoad, GoesOnAtTheNextStart) {
   EXPECT_GE(SaveManager::Instance()->profile.currency, had + next + kDropped) << "it flew to him";
 }
 
-struct Wreck : LiveActorRegistry {
+struct LastWreck : LiveActorRegistry {
   bool IsDead() const override { return true; }
-  TYPE(Wreck, LiveActorRegistry)
+  TYPE(LastWreck, LiveActorRegistry)
 };
-DESCRIBE(Wreck)
+DESCRIBE(LastWreck)
 
 TEST_F(LeftRoad, HasWonOnceTheLastOneLiesThere) {
   constexpr int kFound = 5;
@@ -949,7 +949,7 @@ TEST_F(LeftRoad, HasWonOnceTheLastOneLiesThere) {
     const int floor = SaveManager::Run().floor, money = Profile().currency;
     EnterLevel();
     const auto machines = LiveActorRegistry::LiveActors();
-    LiveActorRegistry::Register(world.Create<Wreck>());
+    LiveActorRegistry::Register(world.Create<LastWreck>());
     for (LiveActorRegistry& machine : Alive(machines)) Object::Destroy(machine.gameObject);
     world.Run(1);
     EXPECT_FALSE(LevelManager::IsLevelOver());
