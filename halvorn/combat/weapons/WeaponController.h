@@ -245,7 +245,7 @@ class WeaponController : public Behaviour {
   Salvo salvo_;
   Volley volley_;
   float refillTime_ = 0;
-  float nextMuzzleEffectTime_ = 0;  ///< of the same muzzle
+  float nextMuzzleEffectTime_ = 0;
   Ref<Transform> flashedMuzzle_;    ///< the last one
   Ref<WeaponItem> ripening_;  ///< whose shot ripens in his hand, which may hold another by now
   float ripeTime_ = 0;        ///< when that leaves it

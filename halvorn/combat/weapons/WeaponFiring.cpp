@@ -484,10 +484,10 @@ static float ShareOfLight() {
 }
 
 void WeaponController::ShowMuzzleEffect(WeaponItem& weapon) {
-  if (!weapon.muzzleEffectPrefab) return;
+  if (!weapon.muzzleEffectPrefab || Time::time < nextMuzzleEffectTime_) return;
   const Ref<Transform> muzzle = model_ ? model_->MuzzlePoint() : firePoint;
   // Who fires from several at once shows it at each.
-  if (std::exchange(flashedMuzzle_, muzzle) == muzzle && Time::time <= nextMuzzleEffectTime_)
+  if (std::exchange(flashedMuzzle_, muzzle) == muzzle && Time::time == nextMuzzleEffectTime_)
     return;
   nextMuzzleEffectTime_ = Time::time + weapon.muzzleEffectInterval;
   const auto flash = weapon.SpawnMuzzleEffect()->transform;

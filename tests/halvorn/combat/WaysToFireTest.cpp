@@ -626,6 +626,20 @@ TEST_F(WayToFire, MayLeaveSeveralBarrelsThroughOneMuzzle) {
   EXPECT_EQ(hand->ammo, before - 2);
 }
 
+TEST_F(WayToFire, FlashesNoMoreOftenThanItMayThroughAnyMuzzle) {
+  const auto weapon = Object::Instantiate(Resources::Load<WeaponItem>("weapons/flock"));
+  weapon->muzzleEffectInterval = 3;
+  player->GetEquipSlot(0)->Equip(weapon);
+  world.Run(1);
+  const auto model = player->GetComponentInChildren<ItemViewModel>();
+  const auto before = model->GetComponentsInChildren<PooledParticleDespawner>().size();
+  for (const int flashes : {1, 0, 0}) {
+    Fire(0.02f);
+    EXPECT_EQ(model->GetComponentsInChildren<PooledParticleDespawner>().size(), before + flashes);
+    world.Run(0.8f);
+  }
+}
+
 TEST_F(WayToFire, HitsAtOnce) {
   const auto hand = Take("weapons/falcon");
   const auto far = Target({0, 1.5f, 90}, 20);
