@@ -123,7 +123,7 @@ void ExpectFreeCoins(const Room& room) {
   }
 }
 
-/// Who comes from the hall stands before a terminal, not behind it, where it asks him for nothing.
+/// Who comes from the hall sees on a terminal how many rows of signs it asks for.
 void ExpectTerminalsToFaceTheHall(const Room& room) {
   for (const Ref<ScriptedSequenceController> terminal :
        room.GetComponentsInChildren<ScriptedSequenceController>(true)) {
