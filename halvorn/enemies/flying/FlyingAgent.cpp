@@ -44,6 +44,7 @@ constexpr float kSearchInterval = 1;  // seconds
 constexpr float kStagger = 0.5f;      // seconds in which nobody steers it
 constexpr float kWarning = 0.5f;      // seconds in which one sees it before it charges, at least
 constexpr float kPatience = 1.5f;     // seconds that it gives whoever looks elsewhere
+constexpr float kGlimpse = 2;         // seconds; whom it sees no longer at a time, it hardly sees
 constexpr float kTurn = 1;            // seconds until another may charge: they met where he was
 
 void FlyingAgent::Awake() {
@@ -162,8 +163,10 @@ void FlyingAgent::UpdateMode() {
     mode_ = FlyingMode::ReturnHome;
   else
     mode_ = FlyingMode::Idle;
-  if (std::exchange(previousMode_, mode_) != mode_) {
+  if (const auto before = std::exchange(previousMode_, mode_); before != mode_) {
     if (!target) chargeWaitUntil_ = 0;
+    if (before == FlyingMode::Engage)
+      glimpses_ = Time::time < modeSince_ + kGlimpse ? glimpses_ + 1 : 0;
     path.clear();
     modeSince_ = Time::time;
     const auto tuning = ActorTuning::Instance();
@@ -194,6 +197,12 @@ bool FlyingAgent::GoesRound() {
   const bool isThere = path.empty() && Time::time > goesRoundUntil_ - kLongest + kSearch;
   if (isNear || isThere) goesRoundUntil_ = 0;
   return Time::time < goesRoundUntil_;
+}
+
+/// Wherever it goes from here, an edge hides him: it stays, and charges from here.
+bool FlyingAgent::StaysInSight() const {
+  constexpr int kOften = 2;
+  return chargesEnabled && !IsCharging() && glimpses_ >= kOften;
 }
 
 /// It has followed somebody out of the level, and the way in has closed behind it; or it has got to
@@ -347,7 +356,8 @@ void FlyingAgent::Fight() {
 
   Vector3 want = KeepDistance(ahead, way.Magnitude(), -way.y);
   const bool isCharging = IsCharging();
-  if (strafeEnabled && !isCharging && way.Magnitude() < farDistance) Strafe(facing, want);
+  const bool stays = StaysInSight();
+  if (strafeEnabled && !isCharging && !stays && way.Magnitude() < farDistance) Strafe(facing, want);
   if (position.y < tracker_->CurrentTarget()->transform->Root()->Position().y) want.y = 1;
   if (altitudeLimited && ((position.y < altitudeRange.min && want.y < 0) ||
                           (position.y > altitudeRange.max && want.y > 0)))
@@ -378,6 +388,10 @@ static void KeepHeight(Vector3& want, float height, float least, float most) {
 }
 
 Vector3 FlyingAgent::KeepDistance(Vector3 ahead, float distance, float height) {
+  if (StaysInSight()) {
+    const Vector3 want = Charge(ahead);
+    return IsCharging() ? want : Vector3::MoveTowards({}, -body_->Velocity(), 1);
+  }
   const bool isHeld = IsCharging() || IsHeld();
   Vector3 want;
   if (isHeld || (distance >= nearDistance && distance <= farDistance)) {
@@ -438,6 +452,7 @@ void FlyingAgent::BeginCharge(Vector3 ahead) {
   *nextTurnAt_ = Time::time + kTurn;
   if (!chargeAfterWait) nextChargeAllowedAt_ = chargeUntil_ + chargeCooldown.Random();
   nextStrafePickAt_ = 0;
+  glimpses_ = 0;
   hasCrashed_ = false;
   chargeDirection_ = ahead;
 }

@@ -104,6 +104,7 @@ class FlyingAgent : public StunPart {
   bool LetGo();
   void UpdateMode();
   bool GoesRound();
+  bool StaysInSight() const;
   bool IsLost() const;
   void FindPath(Vector3 destination);
   bool IsPathBlocked(Vector3 from, Vector3 to) const;
@@ -133,6 +134,7 @@ class FlyingAgent : public StunPart {
   std::optional<Vector3> lastInside_;  ///< where it last was in a room, without a path
   int timesLost_ = 0;                  ///< on its straight way to its target
   float goesRoundUntil_ = 0;           ///< game time
+  int glimpses_ = 0;                   ///< of its target, one after the other
   float nextPathSearchAt_ = 0;         ///< this and all below in game time
   Vector3 hoverPoint_;
   float nextHoverPickAt_ = 0;

@@ -476,6 +476,22 @@ TEST_F(Machines, ADartLooksPastWhatMoves) {
   EXPECT_LT(Until([&] { return dart->Mode() == FlyingMode::Engage; }), 6);
 }
 
+/// It sank behind the bridge, rose to its node again, and so on, and hardly ever charged.
+TEST_F(Machines, ADartChargesFromWhereAloneItSeesHim) {
+  world.Create<SpatialGridRegistry>();
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  world.Spawn("modules/bridge/bridge", {0, 31, 0});
+  player->motor->SetPosition({-19.6f, 0.1f, 3.4f});
+  float waited = 0;
+  for (int i = 0; i < 4; ++i) {
+    const auto dart = Meet<FlyingAgent>("enemies/dart/dart", {-20, 18, 20});
+    waited += Until([&] { return dart->IsCharging(); }, 30);
+    Object::Destroy(dart->gameObject);
+    world.Step();
+  }
+  EXPECT_LT(waited / 4, 10);
+}
+
 /// It held off from the wall, and hung there.
 TEST_F(Machines, ADartGetsToANodeBeforeAWall) {
   world.Create<SpatialGridRegistry>();
