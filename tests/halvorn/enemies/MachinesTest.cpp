@@ -73,6 +73,12 @@ TEST_P(Life, BeginsAndEnds) {
   EXPECT_LT(Until([&] { return IsHurt(); }, 90), 90);
   EXPECT_NE(player->damageHandler->LastInstigator(), player->transform) << "he is shown from where";
 
+  const auto& burst = machine->damageBody->breakSpawnPoint;
+  EXPECT_LT(Vector3::Distance((burst ? burst : machine->transform)->Position(),
+                              machine->GetAimTransform()->Position()),
+            0.6f)
+      << "it bursts at its feet";
+
   const auto all = level->allBodies;  // what it has bred, too
   for (StunnableBody& body : Alive(all)) body.StunFor(4.5f);
   world.Run(2.5f);  // what flies has landed
