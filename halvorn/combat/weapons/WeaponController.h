@@ -246,11 +246,11 @@ class WeaponController : public Behaviour {
   Volley volley_;
   float refillTime_ = 0;
   float nextMuzzleEffectTime_ = 0;
-  Ref<Transform> flashedMuzzle_;    ///< the last one
-  Ref<WeaponItem> ripening_;  ///< whose shot ripens in his hand, which may hold another by now
-  float ripeTime_ = 0;        ///< when that leaves it
-  bool ranDry_ = false;       ///< and has not drawn breath since
-  float nextDryNotice_ = 0;   ///< game time; until then his panel says enough
+  Ref<Transform> flashedMuzzle_;  ///< the last one
+  Ref<WeaponItem> ripening_;      ///< whose shot ripens in his hand, which may hold another by now
+  float ripeTime_ = 0;            ///< when that leaves it
+  bool ranDry_ = false;           ///< and has not drawn breath since
+  float nextDryNotice_ = 0;       ///< game time; until then his panel says enough
   float firingObjectHideTime_ = 0;
   EarlyClick earlyClick_;
   bool pulledForLast_ = false;  ///< the button is held since he had another weapon in this hand
