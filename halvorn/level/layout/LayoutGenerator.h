@@ -34,7 +34,7 @@ class LayoutGenerator {
   int maxEmptyColumns = 1;  ///< that stay empty side by side
   bool halveLongCells = true;
   bool carveCentre = false;
-  bool drawRing = false;     ///< a single row of small rooms, in place of all that is carved
+  bool drawRing = false;     ///< a single row of small rooms, where the carved centre leaves none
   bool carveBand = false;    ///< wins over carveCentre
   bool trimCorners = false;  ///< small rooms in the corners go
   bool addBridge = false;    ///< between two parts
@@ -60,7 +60,7 @@ class LayoutGenerator {
  private:
   // Shaping.
   bool ShapePlan();
-  bool DrawRing();  ///< in place of all those below
+  bool DrawRing();  ///< where all those below have left none
   void RandomSplitRounds();
   void SplitToRoomShapes();
   void SnapShapes();

@@ -13,7 +13,6 @@ bool LayoutGenerator::ShapePlan() {
   expectedRegions_ = regionCount;
   specialHost_ = nullptr;
   grid.Reset(width, height);
-  if (drawRing) return DrawRing();
   cells = {grid.Make(0, 0, width, height)};
 
   RandomSplitRounds();
@@ -32,8 +31,11 @@ bool LayoutGenerator::ShapePlan() {
   for (int i = 0; i < cutCount; ++i) CutDeepestRegion();
   if (addBridge) AddBridge();
 
-  return RebuildAndValidate() && CellCount() >= minCells &&
-         CellsWhere([](const LayoutCell& cell) { return cell.neighbours.empty(); }).empty();
+  const bool isWhole =
+      RebuildAndValidate() && CellCount() >= minCells &&
+      CellsWhere([](const LayoutCell& cell) { return cell.neighbours.empty(); }).empty();
+  if (!drawRing || (isWhole && CellCount() <= maxCells && IsRing())) return isWhole;
+  return DrawRing();
 }
 
 bool LayoutGenerator::DrawRing() {
@@ -41,6 +43,7 @@ bool LayoutGenerator::DrawRing() {
   const Vector2Int middle{Random::Range(1, widest), Random::Range(1, widest)};
   const Vector2Int room{2, 2}, size = middle + room * 2;
   cells.clear();
+  grid.Reset(width, height);
   if (size.x > width || size.y > height) return false;
   const Vector2Int from{Random::Range(0, width - size.x + 1),
                         Random::Range(0, height - size.y + 1)};
