@@ -65,8 +65,10 @@ void HeldPhysicsObject::HoldInBeam(Ref<WeaponController> holder) {
   }
   ShowHeld(true);
   link_ = Instantiate(linkPrefab, transform);
-  if (link_)
+  if (link_) {
+    link_->transform->SetLocalPosition(middle_);  // some stand on their place, others fly round it
     if (auto collider = link_->GetComponentInChildren<Collider>()) collider->SetEnabled(false);
+  }
 
   place_ = startPlace_ = Middle();
   side_ = HandSide();
