@@ -188,6 +188,10 @@ void ExpectRoomForThings(const Room& room, const Walk& walk) {
     const Vector3 at = spot->transform->Position();
     EXPECT_FALSE(Physics::CheckSphere(at + Vector3::Up * (kThing + 0.2f), kThing, kSolidLayers))
         << "a sun would stick in something at " << at.x << " " << at.y << " " << at.z;
+    const float aside = spot->excludesFlaggedItems ? 0 : -2.3f;  // a coffer's terminal stands there
+    EXPECT_FALSE(Physics::Raycast(spot->transform->TransformPoint({aside, 1.5f, 1.4f}),
+                                  spot->transform->Forward(), 2.8f, kSolidLayers))
+        << "a thing's front to the wall at " << at.x << " " << at.y << " " << at.z;
   }
   ExpectSpots<ObjectSpawnPoint>(room, 3, &walk);
 }

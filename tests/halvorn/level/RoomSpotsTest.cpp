@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <string_view>
 
 #include "engine/World.h"
 #include "engine/base/Random.h"
@@ -119,8 +120,10 @@ class SpotFinder {
   }
 
   static void Print(const char* type, Vector3 at) {
-    std::printf("      { \"position\": [%.0f, %.4g, %.0f], \"components\": { \"%s\": {} } },\n",
-                at.x, std::round(at.y * 10) / 10, at.z, type);
+    const bool isTurned = at.z > 0 && type == std::string_view("ItemSpawnPoint");  // to the middle
+    std::printf("      { \"position\": [%.0f, %.4g, %.0f], %s\"components\": { \"%s\": {} } },\n",
+                at.x, std::round(at.y * 10) / 10, at.z,
+                isTurned ? "\"rotation\": [0, 180, 0], " : "", type);
   }
 
   Places ways_, ground_, air_, taken_;
