@@ -48,6 +48,13 @@ const Field& FieldOf(const TypeInfo& type, std::string_view name) {
   throw std::logic_error(Text(type.name, " has no field \"", name, "\" to check"));
 }
 
+/// Those of a component; none for most.
+std::span<const std::string_view> ListedIn(const FieldLists& lists, const TypeInfo& type) {
+  const auto found = lists.find(type.name);
+  if (found == lists.end()) return {};
+  return found->second;
+}
+
 FieldLists& Companies() {
   static FieldLists all;
   return all;
@@ -55,17 +62,15 @@ FieldLists& Companies() {
 
 std::string WhatIsUneven(const Component& component) {
   const TypeInfo& type = component.Type();
-  const auto company = Companies().find(type.name);
-  if (company == Companies().end()) return {};
+  const auto company = ListedIn(Companies(), type);
   const auto countOf = [&](std::string_view name) {
     const Field& list = FieldOf(type, name);
     return list.kind->listSize(list.address(const_cast<Component*>(&component)));
   };
-  const std::string_view first = company->second[0];
-  for (const std::string_view other : company->second)
-    if (const auto count = countOf(other); count > 0 && count != countOf(first))
-      return Text(type.name, " has ", count, " in \"", other, "\", but ", countOf(first), " in \"",
-                  first, '"');
+  for (const std::string_view other : company)
+    if (const auto count = countOf(other), first = countOf(company[0]); count > 0 && count != first)
+      return Text(type.name, " has ", count, " in \"", other, "\", but ", first, " in \"",
+                  company[0], '"');
   return {};
 }
 AT_START(AlsoCheck(&WhatIsUneven));
@@ -99,10 +104,10 @@ FieldLists& Choices() {
 
 std::string WhatIsNowhere(const Component& component) {
   const TypeInfo& type = component.Type();
-  const auto choice = Choices().find(type.name);
-  if (choice == Choices().end()) return {};
+  const auto choice = ListedIn(Choices(), type);
+  if (choice.empty()) return {};
   std::string names;
-  for (const std::string_view name : choice->second) {
+  for (const std::string_view name : choice) {
     const Field& field = FieldOf(type, name);
     if (!IsEmpty(*field.kind, field.address(const_cast<Component*>(&component)))) return {};
     names += Text(names.empty() ? "\"" : " or \"", name, '"');
