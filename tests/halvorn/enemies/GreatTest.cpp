@@ -72,6 +72,15 @@ struct Great : Arena, testing::WithParamInterface<GreatKind> {
     for (const auto& body : machine->GetComponentsInChildren<DamageableBody>())
       if (body && machine) body->TakeDamage(points);
   }
+  /// What homing shots fly at lies in the part that they are to hurt.
+  void ExpectThatItsPartsAreFound() {
+    for (const auto& body : machine->GetComponentsInChildren<DamageableBody>()) {
+      const auto shape = body->GetComponent<Collider>();
+      if (!shape || !shape->enabled() || !body->IsIntact()) continue;
+      const Vector3 aim = body->GetTargetPoint()->Position();
+      EXPECT_LT(Vector3::Distance(shape->ClosestPoint(aim), aim), 0.5f) << body->Name();
+    }
+  }
   void ExpectThatItPaysBeforeTheLevelEnds() {
     EXPECT_EQ(level->MachinesLeft(), 0) << "nobody looks for what falls";
     float paid = 0, over = 0;
@@ -102,6 +111,7 @@ TEST_P(Great, FightsThroughAllPhasesFromItsAnnouncementToItsReward) {
     Step();
     Hurt(0.12f);
     parts.insert(machine->CurrentPart()->Name());
+    ExpectThatItsPartsAreFound();
   }
   EXPECT_TRUE(machine->IsDead()) << machine->HealthFraction();
   EXPECT_GE(parts.size(), 4u);
