@@ -269,9 +269,9 @@ void DamageableBody::OnDestroy() {
 
 // ---- What a hit looks like ---------------------------------------------------------------------
 
-/// Whether what flashes covers some fifth of what the player sees, or more.
+/// Whether what flashes covers a quarter of what the player looks at, a ninth of the picture.
 static bool FillsView(const TintGroup& group) {
-  constexpr float kLarge = 0.3f;  // metres for each metre of distance
+  constexpr float kLarge = 0.2f;  // metres for each metre of distance
   const auto eye = Camera::main();
   if (!eye) return false;
   for (const Renderer& renderer : Alive(group.Renderers())) {

@@ -286,7 +286,7 @@ TEST_F(Body, FlashesSlowlyWhereItFillsTheView) {
     return flashes;
   };
   EXPECT_EQ(flashesAt(20), 10);
-  EXPECT_LE(flashesAt(2), 3) << "in a second and a half";
+  EXPECT_LE(flashesAt(3.5f), 3) << "in a second and a half";
 }
 
 TEST_F(Body, IsHurtLessTheHarderTheRunIs) {
