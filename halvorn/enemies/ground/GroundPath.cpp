@@ -74,7 +74,7 @@ bool GroundPath::CanStep(const Place& from, const Place& to) const {
     return IsFree(edge) && FallsThrough(edge, (edge - from.floor).Normalized());
   }
   if (rise < kStep) return true;
-  constexpr int kParts = 4;  // stairs or a slope, no wall: none of them rises more than a step
+  constexpr int kParts = 10;  // stairs or a slope, no wall: none of them rises more than a step
   float height = from.floor.y;
   for (int i = 1; i < kParts; ++i) {
     const Vector3 part = Vector3::Lerp(from.floor, to.floor, static_cast<float>(i) / kParts);

@@ -193,6 +193,7 @@ TEST_F(Runner, KnowsTheWayUpToEachGallery) {
   };
   for (const auto& [room, ground, place] :
        {Gallery{"decks/decks", {-10, 0, -15}, {20, 32, 26}},
+        Gallery{"dock/dock", {27.2f, 0, -17.3f}, {22, 32, -25}},
         Gallery{"shaft/well", {20, 0, 20}, {-18, 32, 0}},
         Gallery{"terraces/grove", {32, 0, -16}, {-52, 32, 16}}}) {
     const auto hall = world.Spawn(std::string("modules/") + room, {0, 20, 0});
