@@ -12,7 +12,7 @@ class TargetTracker;
 /// and what it can leap onto. Whole ways are for GroundPath.
 class GroundSense {
  public:
-  static constexpr float kHighestStep = 0.55f;  ///< metres that it walks up at once
+  static constexpr float kHighestStep = 0.8f;   ///< metres that it walks up at once, as he does
   static constexpr float kHighestLedge = 4.5f;  ///< metres that it leaps up at once
   static constexpr float kRunUp = 2;            ///< metres from a wall that it leaps up
   static constexpr float kOvershoot = 2.5f;     ///< metres that a leap may go too far

@@ -94,6 +94,22 @@ TEST_F(Runner, LeapsOntoLowStages) {
   }
 }
 
+/// Each of them took it a leap: in the Basin he was safe at the rim for a quarter of a minute.
+TEST_F(Runner, RunsUpEachStepThatHeWalksUp) {
+  constexpr float kRise = 0.75f, kTread = 1.7f;  // metres
+  Meet("enemies/gunner/gunner", {0, 0, 900});    // or the level ends with the first of them
+  for (int step = 0; step < 6; ++step)
+    Box({0, kRise * (step + 0.5f), 0}, {60, kRise, 8 + 2 * kTread * (6 - step)});
+  player->motor->SetPosition({0, 6 * kRise + 0.1f, 0});
+  for (const char* kind : {"enemies/runner/runner", "enemies/runner/hatchling"}) {
+    const auto runner = Meet(kind, {0, 0, 20});
+    runner->tracker->alwaysSeesPlayer = true;
+    EXPECT_LT(Until([&] { return IsHurt(); }, 9), 9) << kind;
+    Object::Destroy(runner->gameObject);
+    Heal();
+  }
+}
+
 /// It leapt below him for good, and not at all where he stood on a drum.
 TEST_F(Runner, LeapsUpToWhoeverStandsWhereOnlyHeFits) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
