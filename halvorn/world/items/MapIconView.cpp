@@ -9,6 +9,7 @@
 #include "engine/scene/Transform.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/level/LevelPrefabSettings.h"
@@ -50,12 +51,26 @@ void MapIconView::OnEnable() {
   tint_->fixedRotation = flatRotation;
   tint_->faceTargetUp = faceRotation;
   if (showAllRenderers) tint_->ShowExtras();
+  if (bodies_.empty()) FindBodies();
+  FollowBody();
+}
+
+void MapIconView::FindBodies() {
+  bodies_ = GetComponentsInChildren<StunnableBody>();
+  for (const auto& body : bodies_)
+    if (body->damageBody)
+      body->damageBody->AddDeathCallback(Bind<&MapIconView::FollowNextBody>(this));
+}
+
+/// Where there is a pair, the other still has to be found.
+void MapIconView::FollowNextBody() {
+  std::erase_if(bodies_, [](const auto& it) { return !it || !it->IsAlive(); });
   FollowBody();
 }
 
 void MapIconView::FollowBody() {
-  const auto body = GetComponentInChildren<StunnableBody>();
-  if (!body) return;
+  const Ref<StunnableBody> body = bodies_.empty() ? nullptr : bodies_.front();
+  if (!body || !tint_) return;
   std::erase(body->extraBehaviours, nullptr);  // earlier signs
   body->extraBehaviours.push_back(tint_);      // it sleeps with its body
   if (body->kind == BodyKind::Prop) tint_->ShowExtras();

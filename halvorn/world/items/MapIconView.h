@@ -15,6 +15,7 @@ class Texture;
 namespace halvorn {
 
 class PropertyBlockTint;
+class StunnableBody;
 
 /// Shows its object on the map: an icon that floats high above it, where the map's camera sees it.
 /// It stays there while the hall of its object sleeps.
@@ -55,6 +56,8 @@ class MapIconView : public Behaviour {
   virtual Ref<GameObject> GetIconPrefab() const;
 
  private:
+  void FindBodies();
+  void FollowNextBody();
   void FollowBody();
   void Resize();
   void RemoveIcon();
@@ -64,6 +67,7 @@ class MapIconView : public Behaviour {
 
   Ref<GameObject> icon_;
   Ref<PropertyBlockTint> tint_;
+  std::vector<Ref<StunnableBody>> bodies_;  ///< it marks the first; none for things without
   float referenceScale_ = 1;
 
   TYPE(MapIconView, Behaviour)

@@ -29,6 +29,7 @@
 #include "halvorn/run/choice/StatModifierDefinition.h"
 #include "halvorn/start/GameBootstrap.h"
 #include "halvorn/util/LayerRules.h"
+#include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/enemies/GreatFight.h"
 
@@ -436,6 +437,10 @@ TEST_F(Arena, APairOfHalfRingsPaysWhenBothHaveFallen) {
   machines[0]->GetComponent<StunnableBody>()->damageBody->Kill();
   world.Run(6);
   EXPECT_FALSE(machines[0]);
+  const auto sign = item->GetComponent<MapIconView>()->GetIconObject();
+  ASSERT_TRUE(sign) << "where the other one is on the map";
+  const Vector3 off = sign->transform->Position() - machines[1]->transform->Position();
+  EXPECT_LT(std::hypot(off.x, off.z), 3);
   EXPECT_TRUE(item);
   EXPECT_FALSE(level->levelCleared);
   const auto last = machines[1]->GetComponent<StunnableBody>();
