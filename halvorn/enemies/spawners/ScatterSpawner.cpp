@@ -49,15 +49,14 @@ void ScatterSpawner::Scatter() const {
   for (const auto& spot : spots) {
     if (left == 0) break;
     const Vector3 place = spot->Position();
-    if (!onFloor) SpawnAt(place);
+    if (!onFloor) SpawnAt(place, Quaternion::Identity);
     if (!onFloor || SpawnOnFloor(place)) --left;
   }
   if (foresight >= 0) SpawnBeforePlayer();
 }
 
-void ScatterSpawner::SpawnAt(Vector3 place, Ref<Transform> lift) const {
-  const Quaternion turn = randomRotation ? Random::rotation() : Quaternion::Identity;
-  const auto object = Instantiate(prefab, place, turn, lift);
+void ScatterSpawner::SpawnAt(Vector3 place, Quaternion turn, Ref<Transform> lift) const {
+  const auto object = Instantiate(prefab, place, randomRotation ? Random::rotation() : turn, lift);
   if (!object) return;
   object->SetActive(true);
   // Or nobody knows whose lightning it was, or whose fire.
@@ -67,11 +66,23 @@ void ScatterSpawner::SpawnAt(Vector3 place, Ref<Transform> lift) const {
   if (const auto zone = object->GetComponentInChildren<AreaDamageActor>()) zone->sourceBody = owner;
 }
 
+/// As the floor lies there, or half of a disc would be in the hill. Upright on steps and edges.
+static Quaternion SlopeOf(const RaycastHit& floor) {
+  constexpr float kWide = 1.5f, kUneven = 0.2f;  // metres
+  const Quaternion slope = Quaternion::FromToRotation(Vector3::Up, floor.normal);
+  const Vector3 above = floor.normal * kUneven;
+  for (const Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left, Vector3::Right})
+    if (!Physics::Raycast(floor.point + slope * way * kWide + above, -floor.normal, 2 * kUneven,
+                          kFirmLayers))
+      return Quaternion::Identity;
+  return slope;
+}
+
 bool ScatterSpawner::SpawnOnFloor(Vector3 place) const {
   constexpr float kDeepest = 4;  // metres from one above it
   const RaycastHit floor =
       Physics::Raycast(place + Vector3::Up, Vector3::Down, kDeepest, kFirmLayers);
-  if (floor) SpawnAt(floor.point, SceneObjectUtility::CarrierOf(floor));
+  if (floor) SpawnAt(floor.point, SlopeOf(floor), SceneObjectUtility::CarrierOf(floor));
   return bool(floor);
 }
 

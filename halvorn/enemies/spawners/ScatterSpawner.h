@@ -16,7 +16,7 @@ class ScatterSpawner : public StunPart {
   Ref<GameObject> prefab;
   std::vector<Ref<Transform>> spawnPoints;
   int count = 0;         ///< each time; one at most for each spot
-  bool onFloor = false;  ///< up to 3 m below a spot; where there is none nothing appears
+  bool onFloor = false;  ///< lies on what is up to 3 m below a spot; else nothing appears
   bool active = true;
   float foresight = -1;  ///< seconds ahead of him that one more appears; below 0 for none
 
@@ -26,7 +26,7 @@ class ScatterSpawner : public StunPart {
 
  private:
   void Scatter() const;
-  void SpawnAt(Vector3 place, Ref<Transform> lift = {}) const;
+  void SpawnAt(Vector3 place, Quaternion turn, Ref<Transform> lift = {}) const;
   bool SpawnOnFloor(Vector3 place) const;
   void SpawnBeforePlayer() const;
 

@@ -14,6 +14,7 @@
 #include "halvorn/enemies/spawners/ScatterSpawner.h"
 #include "halvorn/platform/sound/AudioStateController.h"
 #include "halvorn/run/level/LevelAlertManager.h"
+#include "halvorn/util/scenery/TimedSelfDestroy.h"
 #include "halvorn/world/FlashToggler.h"
 #include "halvorn/world/zones/TagTriggerRelay.h"
 #include "tests/halvorn/enemies/Hunted.h"
@@ -296,6 +297,28 @@ TEST_F(Traps, AScatterSpawnerUsesEachSpotOnceAtATime) {
   lift->gameObject->layer = Layer::Platform;
   Until([&] { return crates() > 7; });
   EXPECT_EQ(lift->transform->ChildCount(), 2) << "what is below it would be hidden";
+}
+
+TEST_F(Traps, WhatAppearsOnASlopeLiesOnIt) {
+  constexpr Vector3 kSlope(0, 0, 25);
+  const auto spawner = world.Create<ScatterSpawner>();
+  spawner->onFloor = true;
+  spawner->count = 1;
+  spawner->interval = 1;
+  spawner->prefab = Resources::Load<GameObject>("enemies/thorn/strike");
+  level->musicStarted = true;
+  const auto lean = [&](Vector3 place) {
+    spawner->spawnPoints = {world.Create("Spot", place)->transform};
+    Ref<TimedSelfDestroy> strike;
+    Until([&] { return bool(strike = Object::FindObjectOfType<TimedSelfDestroy>()); });
+    const float angle = Vector3::Angle(strike->transform->Up(), Vector3::Up);
+    Object::DestroyImmediate(strike->gameObject);
+    return angle;
+  };
+  Box({12, 0, 9}, {12, 1, 12}, kSlope);
+  EXPECT_NEAR(lean({12, 1, 9}), 25, 0.1f);
+  Box({-12, 0.5f, 9}, {2, 1, 2}, kSlope);
+  EXPECT_EQ(lean({-12, 2, 9}), 0) << "half of it would hang beside a small block";
 }
 
 }  // namespace
