@@ -186,7 +186,9 @@ void ItemShuffler::Shuffle() {
   for (const auto& item : items) RefreshLinks(*item);
   for (Room& room : Alive(level->levelRooms))
     room.dormant ? room.Deactivate(true) : room.Activate(true);
-  FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemsShuffled);
+  // He is told to look at his map, and a Veil hides that.
+  if (level->ItemsOf(WorldItemKind::Illusion).empty())
+    FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemsShuffled);
   SoundEventManager::PostEvent(shuffleSound, gameObject);
   ShowNotice(Localizer::Translate("Everything has changed places", kHudTexts));
 }
