@@ -219,6 +219,7 @@ TEST_F(MeshFile, SaysWhatCannotBeBuilt) {
       {R"([{}, { "parts": [{},
         { "size": [1, 0.2, 1], "bevel": 0.2 }] }])",
        "line 2: part 2: the bevel is too wide"},
+      {R"([{ "bevel": 0.1, "cuts": [{ "size": [0.8, 0.8] }] }])", "too wide for its hole"},
       {R"([{},
         { "use": "nowhere" }])",
        "line 2: There is no Mesh \"nowhere\""},

@@ -88,11 +88,18 @@ ClosedMesh Slab(const Contour& shape, float depth, float bevel) {
     face.push_back(cut.inner);
   }
   const std::vector<Vector2> fill = Fill(face);
+  float area = 0, filled = 0;
+  for (const Loop& loop : face) area += SignedArea(loop);
   for (std::size_t i = 0; i < fill.size(); i += 3) {
     const Vector2 a = fill[i], b = fill[i + 1], c = fill[i + 2];
+    filled += SignedArea({a, b, c});
     AddTriangle(solid, at(a, front), at(c, front), at(b, front), Vector3::Back, false);
     AddTriangle(solid, at(a, back), at(b, back), at(c, back), Vector3::Forward, false);
   }
+  // Where the bevel of a hole meets that of an edge, the hole would be shut.
+  constexpr float kSlip = 0.01f;
+  if (bevel > 0 && Mathf::Abs(filled - area) > kSlip * filled)
+    throw std::invalid_argument("the bevel is too wide for its hole");
   return solid;
 }
 
