@@ -2,6 +2,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Rigidbody.h"
 #include "engine/scene/Resources.h"
 #include "engine/ui/Canvas.h"
@@ -302,6 +303,15 @@ TEST_F(Gadget, FliesThroughNoThinWall) {
 }
 
 /// It is drawn between two steps, and its number would shake with it.
+TEST_F(Gadget, ShowsHowFarItHurts) {
+  const auto light = world.Spawn("gadgets/devices/daylight");
+  float widest = 0;
+  for (; light; world.Step())
+    widest = std::max(widest, light->GetComponentInChildren<MeshRenderer>()->bounds().extents.x);
+  const auto sunrise = Resources::Load<GameObject>("gadgets/devices/sunrise");
+  EXPECT_NEAR(widest, sunrise->GetComponent<Explosion>()->radius, 1);
+}
+
 TEST_F(Gadget, CountsUprightAboveItselfHoweverItRolls) {
   Take("gadgets/rooster");
   Use();
