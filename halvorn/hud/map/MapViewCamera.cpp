@@ -274,13 +274,9 @@ static MapInfo Describe(const MapIconView& view) {
   }
   MapInfo info{thing->GetLocalizedName(), thing->GetLocalizedDescription(), thing->icon};
   const auto device = view.GetComponent<InteractableDevice>();
-  if (!device) return info;
-  if (device->IsLocked())
-    info.text = Translate("Locked by the alarm");
-  else
-    info.text = Translate(LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer).empty()
-                              ? "Sealed. It takes a key"
-                              : "Sealed. Find a key, or break the Locks");
+  if (device)
+    info.text =
+        device->IsLocked() ? Translate("Locked by the alarm") : InteractableDevice::HowToUnseal();
   return info;
 }
 

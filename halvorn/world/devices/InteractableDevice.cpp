@@ -32,6 +32,7 @@
 #include "halvorn/run/objectives/RunModifierDispatcher.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -342,16 +343,29 @@ void InteractableDevice::ShowMarker(const Ref<GameObject>& marker, bool isThere)
 
 // ---- What the player is told -------------------------------------------------------------------
 
+/// Where Locks can be broken there may be fewer keys than sealed ways.
+static bool IsKeyLeft() {
+  const auto keys = Object::FindObjectsOfType<TimedTargetToggler>(true);
+  return std::ranges::any_of(keys, [](const auto& key) { return !key->used; });
+}
+
+std::string InteractableDevice::HowToUnseal() {
+  const auto level = LevelManager::Instance();
+  const bool hasLocks = level && !level->ItemsOf(WorldItemKind::Sealer).empty();
+  const bool hasKey = PlayerCharacter::Instance()->flaggedItemCount > 0;
+  return Localizer::Translate(!hasLocks || hasKey ? "Sealed. It takes a key"
+                              : IsKeyLeft()       ? "Sealed. Find a key, or break the Locks"
+                                                  : "Sealed. Break the Locks",
+                              kHudTexts);
+}
+
 void InteractableDevice::ShowPrompt() {
   const auto say = [](std::string_view text) { return Localizer::Translate(text, kHudTexts); };
   if (locked_) return probe_->ShowPlainPrompt()->SetText(say("Locked by the alarm"));
   if (!spent_) return probe_->ShowPlainPrompt()->SetText(say("Step closer"));
   if (PlayerCharacter::Instance()->flaggedItemCount <= 0) {
     FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
-    const auto level = LevelManager::Instance();
-    const bool hasLocks = level && !level->ItemsOf(WorldItemKind::Sealer).empty();
-    return probe_->ShowPlainPrompt()->SetText(
-        say(hasLocks ? "Sealed. Find a key, or break the Locks" : "Sealed. It takes a key"));
+    return probe_->ShowPlainPrompt()->SetText(HowToUnseal());
   }
   const auto prompt = probe_->ShowHoldPrompt();
   prompt->SetText(say("Use a key"));

@@ -79,6 +79,7 @@ class InteractableDevice : public Behaviour {
   void ShowNormal(bool keepLocked = false);
   void CloseNow();
 
+  static std::string HowToUnseal();  ///< what he reads of a sealed one
   void ShowPrompt();
   void Deny();
   void UnlockWithKey();

@@ -64,4 +64,16 @@ TEST_F(Key, SpeaksOfSealedWaysOnlyWhileThereAreAny) {
   }
 }
 
+/// Where Locks can be broken there may be fewer of them than sealed ways.
+TEST_F(Key, IsLookedForOnlyWhileOneIsThere) {
+  world.Spawn("props/lock", {0, 0, 40});
+  const auto key = world.Spawn("props/key", {0, 0, 20});
+  world.Step();
+  EXPECT_EQ(InteractableDevice::HowToUnseal(), "Sealed. Find a key, or break the Locks");
+  key->GetComponent<TimedTargetToggler>()->Use();
+  EXPECT_EQ(InteractableDevice::HowToUnseal(), "Sealed. It takes a key") << "he has it";
+  player->flaggedItemCount = 0;
+  EXPECT_EQ(InteractableDevice::HowToUnseal(), "Sealed. Break the Locks");
+}
+
 }  // namespace halvorn
