@@ -28,6 +28,7 @@ class GroundLeap {
   void Begin(GroundWalk& walk, Vector3 way, const Strength& strength);
   bool GoOn(GroundWalk& walk);  ///< by a step; false once it has landed
   bool ReachesUpTo(Vector3 way) const;
+  bool Climbs() const { return climbs_; }
   bool HasBounced() const { return hasBounced_; }  ///< the last time
 
  private:

@@ -103,7 +103,7 @@ Vector3 GroundWalk::GoRound(Vector3 way) {
     side = 0;
     return way;
   }
-  const Vector3 along = Vector3::Cross(Vector3::Up, hit.normal).Normalized();
+  const Vector3 along = Vector3::Cross(hit.normal, Vector3::Up).Normalized();  // to its right
   if (side == 0) side = Vector3::Dot(along, way) < 0 ? -1 : 1;
   return along * side;
 }

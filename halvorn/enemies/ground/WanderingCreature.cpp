@@ -106,7 +106,7 @@ void WanderingCreature::Chase() {
   if (isNear && way.y > -GroundLeap::kStepDown && !ground_.CanLand(eye->Position(), way) &&
       Circle(way))
     return;
-  if (isNear && LeavesCorner(way)) return;
+  if (isNear && (LeavesCorner(way) || TriesElsewhere(way))) return;
   Hurry(!isNear && Time::time >= restUntil_);
   walk_.Advance(isNear ? transform->Forward() : GoAlongEdge(walk_.GoRound(transform->Forward())));
   if (isNear && CanLeap(way, meeting)) Crouch(way);
@@ -179,8 +179,7 @@ bool WanderingCreature::Circle(Vector3 way) {
   const float left = turnOn(-1), right = turnOn(1);
   if (walk_.side == 0) walk_.side = left < right ? -1 : 1;
   if ((walk_.side < 0 ? left : right) > kFurthest) return false;  // or it'd swing to and fro
-  walk_.Change(acceleration, chaseSpeed / 2);
-  walk_.Advance(transform->Right() * walk_.side);
+  Sidle(walk_.side);
   return true;
 }
 
@@ -201,19 +200,40 @@ bool WanderingCreature::IsFree(Vector3 way, Vector3 aside) const {
 bool WanderingCreature::LeavesCorner(Vector3 way) {
   constexpr float kAside[] = {2, 3.5f};  // metres
   if (IsFree(way, {})) return false;
-  const float first = walk_.side == 0 ? 1 : walk_.side;
+  const float first = leaptInVain_ ? roundSide_ : walk_.side == 0 ? 1 : walk_.side;
   for (const float side : {first, -first}) {
     const Vector3 aside = transform->Right() * side;
     if (!ground_.IsGroundAhead(aside) || std::ranges::none_of(kAside, [&](float far) {
           return ground_.IsClear(aside, far) && IsFree(way, aside * far);
         }))
       continue;
-    walk_.side = side;
-    walk_.Change(acceleration, chaseSpeed / 2);
-    walk_.Advance(aside);
+    Sidle(side);
     return true;
   }
   return false;
+}
+
+/// Round him, away from where it has leapt at him in vain, though he stood still: something there
+/// has stopped it. False when it can't, or needn't.
+bool WanderingCreature::TriesElsewhere(Vector3 way) {
+  constexpr float kElsewhere = 35, kRoom = 1.5f;  // degrees; metres
+  if (!leaptInVain_ || Vector3::Angle(SpatialMath::Flatten(way), leaptAlong_) > kElsewhere)
+    return false;
+  for (const float side : {roundSide_, -roundSide_}) {
+    const Vector3 aside = transform->Right() * side;
+    if (!ground_.IsGroundAhead(aside) || !ground_.IsClear(aside, kRoom)) continue;
+    Sidle(side);
+    return true;
+  }
+  return false;
+}
+
+/// A little inwards, too, or he would soon be out of its reach.
+void WanderingCreature::Sidle(float side) {
+  constexpr float kInwards = 0.2f;
+  walk_.side = roundSide_ = side;
+  walk_.Change(acceleration, chaseSpeed / 2);
+  walk_.Advance(transform->Right() * side + transform->Forward() * kInwards);
 }
 
 /// Where nothing leads round him, it leaps no farther than he stands.
@@ -263,14 +283,26 @@ void WanderingCreature::Leap() {
                .speed = airSpeed,
                .least = chaseSpeed / 2,
                .acceleration = acceleration});
+  leaptAt_ = tracker_->target->transform->Position();
+  leaptAlong_ = leap_.Climbs() ? Vector3() : SpatialMath::Flatten(TargetWay());
   Play(jumpClip);
   for (Behaviour& behaviour : Alive(leapBehaviours)) behaviour.SetEnabled(true);
 }
 
 void WanderingCreature::Land() {
   EndLeap();
+  leaptInVain_ = HasFallenShort();
   restUntil_ = Time::time + restTime / ActorTuning::Haste();
   Play(alertClip);
+}
+
+/// Of somebody who has stood still.
+bool WanderingCreature::HasFallenShort() const {
+  constexpr float kStill = 1, kClaws = 1.5f;  // metres
+  if (!tracker_->target) return false;
+  const Vector3 left = SpatialMath::Flatten(TargetWay());
+  return Vector3::Distance(tracker_->target->transform->Position(), leaptAt_) < kStill &&
+         Vector3::Dot(left, leaptAlong_) > 0 && left.Magnitude() > kClaws;
 }
 
 void WanderingCreature::SetAirborne(bool airborne) {

@@ -71,12 +71,15 @@ class WanderingCreature : public StunPart {
   bool Circle(Vector3 way);
   bool IsFree(Vector3 way, Vector3 aside) const;
   bool LeavesCorner(Vector3 way);
+  bool TriesElsewhere(Vector3 way);
+  void Sidle(float side);
   void Crouch(Vector3 way);
   void StayCrouched();
   void WindUp();
   Vector3 Foreseen(float distance) const;
   float Weave() const;
   void Land();
+  bool HasFallenShort() const;
   void Leap();
   void SetAirborne(bool airborne);
   void EndLeap();
@@ -111,6 +114,9 @@ class WanderingCreature : public StunPart {
   float windsAt_ = 0;                       ///< game time; when it is heard again before it leaps
   float restUntil_ = 0;                     ///< game time
   bool backsOff_ = false;
+  Vector3 leaptAt_, leaptAlong_;  ///< where he was as it leapt at him, and the way
+  bool leaptInVain_ = false;
+  float roundSide_ = 1;  ///< -1 or 1; to its left or right
 
   static inline Static<RoutineHandle> search_;  ///< for a path; one of them at a time
 

@@ -275,6 +275,30 @@ TEST_F(Runner, GoesRoundWhatOnlyItsBodyStrikes) {
   EXPECT_LT(Until([&] { return IsHurt(); }), 15);
 }
 
+/// It leapt short of him again and again from the same place, against the end of a wall beside him,
+/// or stood where two of its rules sent it to and fro.
+TEST_F(Runner, LeapsFromElsewhereOnceItHasLeaptInVain) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  struct Corner {
+    const char* room;
+    Vector3 place, start;
+  };
+  for (const auto& [room, place, start] :
+       {Corner{"maze/maze", {14.2f, 0.1f, -4.4f}, {-7, 1, 5}},
+        Corner{"mask/mask", {-0.6f, 0.1f, -7.5f}, {-20, 1, -16}},
+        Corner{"chess/chess", {3, 0.1f, -12}, {-5, 1, -17}},
+        Corner{"dome/dome", {-18.7f, 0.1f, -6.4f}, {0, 1, -26}}}) {
+    const auto hall = world.Spawn(std::string("modules/") + room, {0, 20, 0});
+    player->motor->SetPosition(place);
+    const auto runner = Meet("enemies/runner/runner", start);
+    runner->tracker->alwaysSeesPlayer = true;
+    EXPECT_LT(Until([&] { return IsHurt(); }), 20) << room;
+    Object::Destroy(runner->gameObject);
+    Object::Destroy(hall);
+    Heal();
+  }
+}
+
 /// It ran back to where it had been picked up, and against the walls before that.
 TEST_F(Runner, FindsANewWayFromWhereItIsPutDown) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
