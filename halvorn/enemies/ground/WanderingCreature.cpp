@@ -200,7 +200,7 @@ bool WanderingCreature::IsFree(Vector3 way, Vector3 aside) const {
 bool WanderingCreature::LeavesCorner(Vector3 way) {
   constexpr float kAside[] = {2, 3.5f};  // metres
   if (IsFree(way, {})) return false;
-  const float first = leaptInVain_ ? roundSide_ : walk_.side == 0 ? 1 : walk_.side;
+  const float first = WantsElsewhere() ? roundSide_ : walk_.side == 0 ? 1 : walk_.side;
   for (const float side : {first, -first}) {
     const Vector3 aside = transform->Right() * side;
     if (!ground_.IsGroundAhead(aside) || std::ranges::none_of(kAside, [&](float far) {
@@ -217,7 +217,7 @@ bool WanderingCreature::LeavesCorner(Vector3 way) {
 /// has stopped it. False when it can't, or needn't.
 bool WanderingCreature::TriesElsewhere(Vector3 way) {
   constexpr float kElsewhere = 35, kRoom = 1.5f;  // degrees; metres
-  if (!leaptInVain_ || Vector3::Angle(SpatialMath::Flatten(way), leaptAlong_) > kElsewhere)
+  if (!WantsElsewhere() || Vector3::Angle(SpatialMath::Flatten(way), leaptAlong_) > kElsewhere)
     return false;
   for (const float side : {roundSide_, -roundSide_}) {
     const Vector3 aside = transform->Right() * side;
@@ -290,9 +290,10 @@ void WanderingCreature::Leap() {
 }
 
 void WanderingCreature::Land() {
+  constexpr float kLongest = 3;  // seconds that it looks for another place to leap from
   EndLeap();
-  leaptInVain_ = HasFallenShort();
   restUntil_ = Time::time + restTime / ActorTuning::Haste();
+  elsewhereUntil_ = HasFallenShort() ? restUntil_ + kLongest : 0;
   Play(alertClip);
 }
 

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/Static.h"
+#include "engine/base/Time.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/enemies/ground/Detour.h"
 #include "halvorn/enemies/ground/GroundLeap.h"
@@ -71,6 +72,7 @@ class WanderingCreature : public StunPart {
   bool Circle(Vector3 way);
   bool IsFree(Vector3 way, Vector3 aside) const;
   bool LeavesCorner(Vector3 way);
+  bool WantsElsewhere() const { return Time::time < elsewhereUntil_; }
   bool TriesElsewhere(Vector3 way);
   void Sidle(float side);
   void Crouch(Vector3 way);
@@ -115,8 +117,8 @@ class WanderingCreature : public StunPart {
   float restUntil_ = 0;                     ///< game time
   bool backsOff_ = false;
   Vector3 leaptAt_, leaptAlong_;  ///< where he was as it leapt at him, and the way
-  bool leaptInVain_ = false;
-  float roundSide_ = 1;  ///< -1 or 1; to its left or right
+  float elsewhereUntil_ = 0;      ///< game time; after a leap in vain it tries another place
+  float roundSide_ = 1;           ///< -1 or 1; to its left or right
 
   static inline Static<RoutineHandle> search_;  ///< for a path; one of them at a time
 

@@ -287,7 +287,9 @@ TEST_F(Runner, LeapsFromElsewhereOnceItHasLeaptInVain) {
        {Corner{"maze/maze", {14.2f, 0.1f, -4.4f}, {-7, 1, 5}},
         Corner{"mask/mask", {-0.6f, 0.1f, -7.5f}, {-20, 1, -16}},
         Corner{"chess/chess", {3, 0.1f, -12}, {-5, 1, -17}},
-        Corner{"dome/dome", {-18.7f, 0.1f, -6.4f}, {0, 1, -26}}}) {
+        Corner{"dome/dome", {-18.7f, 0.1f, -6.4f}, {0, 1, -26}},
+        Corner{"organ/organ", {29, 0.1f, -8.5f}, {26, 1, -3}},
+        Corner{"rose/rose", {-29.3f, 0.1f, -8.3f}, {-16, 1, 17}}}) {
     const auto hall = world.Spawn(std::string("modules/") + room, {0, 20, 0});
     player->motor->SetPosition(place);
     const auto runner = Meet("enemies/runner/runner", start);
