@@ -193,8 +193,8 @@ Ref<SpatialGridTag> LevelManager::FindSpawnPoint(const ModuleIdentity& entry) co
   if (entry.HasTag(ActorTag::ByItems))  // where there is something to guard
     point = findAmongFewerThan(kActorsPerRoom, true);
   // Nobody shall walk through empty halls while others are crowded.
-  for (const int actors : {kActorsPerRoom - 1, kActorsPerRoom})
-    if (!point) point = findAmongFewerThan(actors, false);
+  for (int actors = 1; actors <= kActorsPerRoom && !point; ++actors)
+    point = findAmongFewerThan(actors, false);
   if (!point) point = SharedHelpers::RandomElement(CollectSpawnPoints(entry, {}));
   if (point) return point;
   // Others have taken those that suit it.

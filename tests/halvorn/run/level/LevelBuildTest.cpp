@@ -210,6 +210,16 @@ TEST(LevelBuild, HoldsAsManyMachinesAsItPromises) {
   }
 }
 
+/// While two waited in the next one. In a store there is no place for any.
+TEST(LevelBuild, LeavesNoHallWithoutMachines) {
+  for (const int seed : {1, 2, 6, 8}) {
+    const BuiltLevel built(seed, 5, "levels/choir");
+    for (const Room& room : Alive(built.level->levelRooms))
+      EXPECT_TRUE(room.actorCount > 0 || room.hostsFixedItems || room.HasAnyTag({"quiet"}))
+          << room.Name() << ", seed " << seed;
+  }
+}
+
 /// It would take two keys to get there, where a wish allows one.
 TEST(LevelBuild, PutsNoLockBehindTheSealsRoundAGreatMachine) {
   for (const int seed : {2, 4}) {
