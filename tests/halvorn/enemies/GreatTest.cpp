@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -32,6 +33,7 @@
 #include "halvorn/world/items/MapIconView.h"
 #include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/enemies/GreatFight.h"
+#include "tests/halvorn/level/Walk.h"
 
 namespace halvorn {
 namespace {
@@ -184,6 +186,28 @@ TEST_P(Great, ReachesWhoeverStaysOnTheSlopesOrFliesAboveIt) {
     EXPECT_LT(now, 120) << place.y;
     Step();
   }
+}
+
+/// Behind the Walker's gates, and in a corner of the Kettle's hall, nothing ever hit him.
+TEST_P(Great, SeesWhoeverHidesAtTheRimOfItsHall) {
+  constexpr float kRim = 40;  // metres; further in, it comes to him
+  item->gameObject->SetActive(false);
+  std::vector<Vector3> eyes;
+  for (float angle = 0; angle < 360; angle += 30)
+    eyes.push_back(Quaternion::Euler(0, angle, 0) * Vector3(0, 10, 12));
+  const halvorn::Walk walk({0, 8.1f, -52});
+  int seen = 0;
+  for (const Vector3& place : walk.Places()) {
+    if (std::hypot(place.x, place.z) < kRim) continue;
+    ++seen;
+    EXPECT_TRUE(std::ranges::any_of(eyes,
+                                    [&](Vector3 eye) {
+                                      return !SceneObjectUtility::IsLineBlocked(
+                                          eye, place + Vector3::Up * kChest);
+                                    }))
+        << place.x << ", " << place.z;
+  }
+  EXPECT_GT(seen, 3000);
 }
 
 /// Whoever has it behind him doesn't see what shines there.
