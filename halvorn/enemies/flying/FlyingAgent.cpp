@@ -240,8 +240,9 @@ void FlyingAgent::FindPath(Vector3 destination) {
 /// What is loose doesn't count: it may be gone when one gets there.
 bool FlyingAgent::IsPathBlocked(Vector3 from, Vector3 to) const {
   if (ignoreObstacles) return false;
+  constexpr LayerMask kHeld = kSolidLayers | 1u << Layer::IgnoreRaycast;  // by the open sky, too
   const float distance = Vector3::Distance(from, to);
-  for (const RaycastHit& hit : Physics::RaycastAll(from, to - from, distance, kSolidLayers))
+  for (const RaycastHit& hit : Physics::RaycastAll(from, to - from, distance, kHeld))
     if (!hit.rigidbody || hit.rigidbody->IsKinematic()) return true;
   return false;
 }
