@@ -192,6 +192,12 @@ void ExpectRoomForThings(const Room& room, const Walk& walk) {
     EXPECT_FALSE(Physics::Raycast(spot->transform->TransformPoint({aside, 1.5f, 1.4f}),
                                   spot->transform->Forward(), 2.8f, kSolidLayers))
         << "a thing's front to the wall at " << at.x << " " << at.y << " " << at.z;
+    constexpr float kRound = 1.6f, kStep = 0.3f;  // metres; whatever is higher isn't the floor
+    const float ring = Resources::Load<GameObject>("props/life")->transform->LocalPosition().y;
+    for (const Vector3 way : {Vector3::Left, Vector3::Right, Vector3::Forward, Vector3::Back})
+      EXPECT_FALSE(Physics::Raycast(at + way * kRound + Vector3::Up * kStep, Vector3::Down,
+                                    kStep - ring, kSolidLayers))
+          << "the floor hides how much is left of what stands at " << at.x << " " << at.z;
   }
   ExpectSpots<ObjectSpawnPoint>(room, 3, &walk);
 }
