@@ -1,6 +1,7 @@
 #include "halvorn/world/items/TimedTargetToggler.h"
 
 #include "engine/scene/Describe.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/combat/pickups/ItemPickup.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
@@ -20,13 +21,22 @@ std::string TimedTargetToggler::GetPromptText() const {
   return Localizer::Translate("Take the key", kHudTexts);
 }
 
+/// Not once the Locks are broken, unless it has a door of its own.
+bool TimedTargetToggler::IsOfUse() const {
+  const auto level = LevelManager::Instance();
+  return !level || level->CountSeals() > 0 || !onTaken.calls.empty();
+}
+
+/// Nobody is led to one in vain.
+void TimedTargetToggler::Update() {
+  if (const auto mark = GetComponent<IndicatorTarget>()) mark->hidden = used || !IsOfUse();
+}
+
 void TimedTargetToggler::Use() {
   if (used) return;
   FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
-  const auto level = LevelManager::Instance();
-  const bool isOfUse = !level || level->CountSeals() > 0 || !onTaken.calls.empty();
-  ShowNotice(Localizer::Translate(isOfUse ? "It opens a sealed way" : "All sealed ways are open",
+  ShowNotice(Localizer::Translate(IsOfUse() ? "It opens a sealed way" : "All sealed ways are open",
                                   kHudTexts));
   PlayerCharacter& player = *PlayerCharacter::Instance();
   ++player.flaggedItemCount;

@@ -14,7 +14,12 @@ class TimedTargetToggler : public AnimatedSwitchable {
   std::string GetPromptText() const override;
   void Use() override;
 
+ protected:
+  void Update() override;
+
  private:
+  bool IsOfUse() const;
+
   TYPE(TimedTargetToggler, AnimatedSwitchable)
 };
 

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/ui/Label.h"
+#include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
 #include "tests/halvorn/Arena.h"
@@ -51,7 +52,10 @@ TEST_F(Key, SpeaksOfSealedWaysOnlyWhileThereAreAny) {
   for (const bool isSealed : {true, false}) {
     isSealed ? way->ShowSpent() : way->ShowNormal();
     const Vector3 place = player->transform->Position() + Vector3::Forward * 2.5f;
-    Aim(world.Spawn("props/key", place)->transform->Position() + Vector3::Up * 0.5f);
+    const auto key = world.Spawn("props/key", place);
+    world.Step();
+    EXPECT_EQ(key->GetComponent<IndicatorTarget>()->hidden, !isSealed) << "nor leads to one";
+    Aim(key->transform->Position() + Vector3::Up * 0.5f);
     Hold("Interact", 2);
     ASSERT_EQ(player->flaggedItemCount, isSealed ? 1 : 2);
     const auto labels = Object::FindObjectsOfType<Label>();
