@@ -430,6 +430,20 @@ TEST_F(Kettle, ThrowsHoopsUpTheSlope) {
   EXPECT_EQ(lost(1.2f), 0) << "he jumps";
 }
 
+TEST_F(Kettle, MarksWhereItWillStrikeOnASlopeToo) {
+  const auto strike = GroundStrike::Place(machine->stampPrefab, {0, 4, -30}, {});
+  world.Step();
+  strike->MoveTo({0, 6, -39});
+  world.Run(0.5f);
+  ASSERT_FALSE(strike->HasStruck());
+  for (const Vector3 vertex : strike->mark->GetComponent<MeshRenderer>()->mesh()->vertices) {
+    const Vector3 place = strike->mark->TransformPoint(vertex);
+    const RaycastHit floor =
+        Physics::Raycast(place + Vector3::Up * 3, Vector3::Down, 6, 1 << Layer::Solid);
+    ASSERT_NEAR(place.y - floor.point.y, 0.1f, 0.15f);
+  }
+}
+
 TEST_F(Kettle, IsMarkedBehindHisBack) {
   world.Spawn("hud/hud");
   player->SetupForMode(true, true);
