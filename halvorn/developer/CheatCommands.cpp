@@ -6,7 +6,9 @@
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
+#include "engine/physics/Collider.h"
 #include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"
@@ -225,6 +227,15 @@ void CheatCommands::ShowDoorways() {
   marker->spawnRequested = true;
 }
 
+/// What can be pushed has its middle where it stands, and would fall through the floor of a room.
+static void LiftOutOfFloor(GameObject& thing) {
+  const auto body = thing.GetComponent<Rigidbody>();
+  const auto shape = thing.GetComponent<Collider>();
+  if (!body || body->IsKinematic() || !shape) return;
+  const float depth = thing.transform->Position().y - shape->WorldBounds().Min().y;
+  if (depth > 0) thing.transform->Translate(Vector3::Up * depth, true);
+}
+
 void CheatCommands::Spawn(const std::string& prefab) {
   const auto found = Resources::Load<GameObject>(prefab);
   if (!found) return Log::Error(Resources::WhyNone(prefab, typeid(GameObject)));
@@ -236,8 +247,9 @@ void CheatCommands::Spawn(const std::string& prefab) {
   const RaycastHit wall = Physics::Raycast(chest, ahead, kAway + kRoom, kSolidLayers);
   const Vector3 place = chest + ahead * (wall ? Mathf::Max(wall.distance - kRoom, 0.0f) : kAway);
   const RaycastHit floor = Physics::Raycast(place, Vector3::Down, 100, kSolidLayers);
-  Object::Instantiate(found, floor ? floor.point : place - Vector3::Up,
-                      Quaternion::LookRotation(-ahead));
+  const auto thing = Object::Instantiate(found, floor ? floor.point : place - Vector3::Up,
+                                         Quaternion::LookRotation(-ahead));
+  LiftOutOfFloor(*thing);
   SharedHelpers::LogAnswer(Text("Here is ", prefab));
 }
 

@@ -67,7 +67,8 @@ TEST_F(Spawning, PutsThingsOnTheFloorBeforeThePlayer) {
   RunCommand("spawn props/crate");
   const auto crate = GameObject::Find("Crate(Clone)");
   ASSERT_TRUE(crate);
-  EXPECT_LT(Vector3::Distance(crate->transform->Position(), {6, 0, 0}), 0.1f);
+  EXPECT_LT(Vector3::Distance(crate->transform->Position(), {6, 0.6f, 0}), 0.1f)
+      << "it stands in the floor, and falls through that of a room";
 
   Box({4, 0, 0}, {1, 9, 9});
   RunCommand("spawn props/bell");
