@@ -95,6 +95,11 @@ void FirstPersonWeaponModel::SetPivotMarkerVisible(bool visible) {
     pivotMarker_ = DebugMarker::CreateSmall(pivotRoot_);
     pivotMarker_->layer = Layer::FirstPerson;
     pivotMarker_->transform->SetLocalScale(Vector3::One * 0.04f);  // or it hides the weapon
+    // Most weapons hide the ball: it is where these cross.
+    for (const Vector3 needle : {Vector3(0.3f, 0.004f, 0.004f), Vector3(0.004f, 0.3f, 0.004f)})
+      DebugMarker::Create(PrimitiveType::Sphere, needle, {1, 0, 0, 0.8f}, {},
+                          pivotMarker_->transform)
+          ->layer = Layer::FirstPerson;
   }
   pivotMarker_->SetActive(visible);
 }
