@@ -444,6 +444,23 @@ TEST_F(Kettle, MarksWhereItWillStrikeOnASlopeToo) {
   }
 }
 
+TEST_F(Kettle, StrikesWhoeverStandsOnTheMarkOnASlope) {
+  machine->gameObject->SetActive(false);
+  const auto isHurt = [&](Vector3 place) {
+    world.Run(3);  // whoever has just been hurt is safe
+    player->damageHandler->ResetHealth();
+    player->motor->SetPosition(place);
+    const float before = player->damageHandler->health;
+    const auto strike = GroundStrike::Place(machine->stampPrefab, {0, 5, -40}, {});
+    strike->hoopReach = 0;
+    strike->Strike();
+    return player->damageHandler->health < before;
+  };
+  EXPECT_TRUE(isHurt({0, 2.3f, -34.5f})) << "below its middle";
+  EXPECT_TRUE(isHurt({0, 6.3f, -45.5f})) << "above it";
+  EXPECT_FALSE(isHurt({0, 1.6f, -32})) << "beside it";
+}
+
 TEST_F(Kettle, IsMarkedBehindHisBack) {
   world.Spawn("hud/hud");
   player->SetupForMode(true, true);
