@@ -62,6 +62,18 @@ static int FindsLeft(const WorldItem* besides = nullptr) {
   });
 }
 
+static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
+  const auto& items = LevelManager::Instance()->ItemsOf(kind);
+  return std::any_of(items.begin(), items.end(),
+                     [&](const auto& item) { return item && item.Get() != besides; });
+}
+
+/// Its double is taken in its place, or something will rebuild it.
+static bool MayReturn(const WorldItem& item) {
+  return IsThere(WorldItemKind::Restorer, &item) ||
+         (item.kind != WorldItemKind::Substitute && IsThere(WorldItemKind::Substitute, &item));
+}
+
 /// Nobody blames him for what machines do.
 static bool IsHisDeed(const StunnableBody* broken) {
   const auto body = broken ? broken->damageBody : nullptr;
@@ -313,6 +325,10 @@ std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
 
 void LevelEventDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
   if (mode == LeaveNothing && FindsLeft(&broken) == 0) goal.Complete();
+  // The last Lock opens all that is still sealed.
+  const bool isLock = broken.kind == WorldItemKind::Sealer;
+  if (mode == UseKeys && isLock && !IsThere(broken.kind, &broken) && !MayReturn(broken))
+    goal.Fail();
 }
 
 void LevelEventDefinition::OnAlert(RunModifier& goal) const {
@@ -353,12 +369,6 @@ static int ItemsLeft(const std::string& nameKey) {
                        [&](const auto& item) { return item && item->nameKey == nameKey; });
 }
 
-static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
-  const auto& items = LevelManager::Instance()->ItemsOf(kind);
-  return std::any_of(items.begin(), items.end(),
-                     [&](const auto& item) { return item && item.Get() != besides; });
-}
-
 /// What he has broken, and what drums until it stands again.
 static int OnTheirWayBack(const std::string& nameKey) {
   const auto alerts = LevelAlertManager::Instance();
@@ -368,12 +378,6 @@ static int OnTheirWayBack(const std::string& nameKey) {
     const auto& item = link->respawnPrefab;
     return item && item->GetComponent<WorldItem>()->nameKey == nameKey;
   });
-}
-
-/// Its double is taken in its place, or something will rebuild it.
-static bool MayReturn(const WorldItem& item) {
-  return IsThere(WorldItemKind::Restorer, &item) ||
-         (item.kind != WorldItemKind::Substitute && IsThere(WorldItemKind::Substitute, &item));
 }
 
 std::string ContentEntryDefinition::Title() const {

@@ -380,6 +380,22 @@ TEST(Objectives, AskForNothingThatTakesWhatHeLacks) {
   EXPECT_TRUE(turnAway->IsAvailableFor(level.choice));
 }
 
+/// All ways are open then.
+TEST(Objectives, GiveUpSealsWithTheLastLock) {
+  Objective level;
+  level.choice.entries[0].kind = WorldItemKind::Sealer;
+  level.choice.modifiers = {level.Set("opener")};
+  const RunModifier& objective = level.choice.modifiers[0];
+  for (const float place : {20.f, 30.f}) level.world.Spawn("props/lock", {place, 0, 40});
+  level.world.Step();
+  for (const bool isLast : {false, true}) {
+    const auto lock = LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer).front();
+    for (DamageableBody& body : Alive(lock->contentBodies)) body.Kill();
+    level.world.Run(0.1f);
+    EXPECT_EQ(objective.IsPending(), !isLast);
+  }
+}
+
 TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
   Objective level;
   level.choice.modifiers = {level.Set("unhurt")};
