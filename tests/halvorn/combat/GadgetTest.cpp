@@ -302,16 +302,23 @@ TEST_F(Gadget, FliesThroughNoThinWall) {
     EXPECT_LT(rooster->transform->Position().z, 10);
 }
 
-/// It is drawn between two steps, and its number would shake with it.
 TEST_F(Gadget, ShowsHowFarItHurts) {
-  const auto light = world.Spawn("gadgets/devices/daylight");
-  float widest = 0;
-  for (; light; world.Step())
-    widest = std::max(widest, light->GetComponentInChildren<MeshRenderer>()->bounds().extents.x);
-  const auto sunrise = Resources::Load<GameObject>("gadgets/devices/sunrise");
-  EXPECT_NEAR(widest, sunrise->GetComponent<Explosion>()->radius, 1);
+  constexpr std::pair<const char*, const char*> kBlasts[] = {
+      {"weapons/blast", "weapons/wave"},
+      {"gadgets/devices/burst", "gadgets/devices/gust"},
+      {"gadgets/devices/sunrise", "gadgets/devices/daylight"}};
+  for (const auto& [name, ring] : kBlasts) {
+    const auto blast = Resources::Load<GameObject>(name)->GetComponent<Explosion>();
+    const auto shown = Resources::Load<GameObject>(ring);
+    EXPECT_EQ(std::ranges::count(blast->effectPrefabs, shown), 1) << name;
+    float widest = 0;
+    for (const auto light = world.Spawn(ring); light; world.Step())
+      widest = std::max(widest, light->GetComponentInChildren<MeshRenderer>()->bounds().extents.x);
+    EXPECT_NEAR(widest, blast->radius, 1) << name;
+  }
 }
 
+/// It is drawn between two steps, and its number would shake with it.
 TEST_F(Gadget, CountsUprightAboveItselfHoweverItRolls) {
   Take("gadgets/rooster");
   Use();
