@@ -29,6 +29,22 @@ Vector3 Homing::AimPoint() {
   return hit ? hit.point : PlayersEye().Position() + PlayersEye().Forward() * kSky;
 }
 
+Ref<Transform> Homing::WeakSpot(const StunnableBody& machine, Vector3 from) {
+  if (!machine.CanBeHit()) return {};
+  Ref<Transform> best;
+  float nearest = Mathf::kInfinity;
+  for (const auto& part : machine.GetComponentsInChildren<DamageableBody>()) {
+    if (!part->IsIntact()) continue;
+    if (machine.kind != BodyKind::GreatMachine) return machine.GetAimTransform();
+    const auto point = part->GetTargetPoint();
+    const float distance = Vector3::Distance(point->Position(), from);
+    if (part->homingExcluded || distance >= nearest) continue;
+    nearest = distance;
+    best = point;
+  }
+  return best;
+}
+
 /// Where no machine is, many together fly at the thing that the player looks at; they would spread
 /// round it.
 static Ref<Transform> FindAimedThing(const Projectile& shot) {

@@ -8,6 +8,7 @@
 namespace halvorn {
 
 class Projectile;
+class StunnableBody;
 
 /// Whom a shot flies after, by its weapon's rules.
 class Homing {
@@ -21,6 +22,9 @@ class Homing {
 
   /// What the player looks at.
   static Vector3 AimPoint();
+  /// Where a machine can be hurt; none if it can't. Some are shut for a while. A great one is
+  /// large: of what it shows now, the nearest.
+  static Ref<Transform> WeakSpot(const StunnableBody& machine, Vector3 from);
 
  private:
   Ref<Transform> target_;

@@ -134,7 +134,8 @@ void Projectile::Bounce(const Touch& touch, bool givesUpHoming) {
 /// to it.
 void Projectile::SendBack(const StunnableBody& shooter) {
   constexpr float kHarder = 3;
-  const Vector3 way = shooter.GetAimTransform()->Position() - transform->Position();
+  const auto open = Homing::WeakSpot(shooter, transform->Position());
+  const Vector3 way = (open ? open : shooter.GetAimTransform())->Position() - transform->Position();
   const Vector3 after = way.Normalized() * flight_.lastVelocity.Magnitude();
   SetVelocity(after);
   flight_.launchVelocity = after;
@@ -165,6 +166,7 @@ void Projectile::MeetAll() {
   for (const auto& [own, other] : ignoredPairs_)
     if (own && other) Physics::IgnoreCollision(own, other, false);
   ignoredPairs_.clear();
+  flight_.passed.clear();
 }
 
 void Projectile::PassThrough(Ref<Transform> root) {

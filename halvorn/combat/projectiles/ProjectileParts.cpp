@@ -157,24 +157,6 @@ void ReturnPickup::End() {
 
 void TrackerAimer::Awake() { driver_ = GetComponent<PidRotationDriver>(); }
 
-/// Where a machine can be hurt; none if it can't. Some are shut for a while. A great one is large:
-/// of what it shows now, the nearest.
-static Ref<Transform> FindWeakSpot(const StunnableBody& machine, Vector3 from) {
-  if (!machine.CanBeHit()) return {};
-  Ref<Transform> best;
-  float nearest = Mathf::kInfinity;
-  for (const auto& part : machine.GetComponentsInChildren<DamageableBody>()) {
-    if (!part->IsIntact()) continue;
-    if (machine.kind != BodyKind::GreatMachine) return machine.GetAimTransform();
-    const auto point = part->GetTargetPoint();
-    const float distance = Vector3::Distance(point->Position(), from);
-    if (part->homingExcluded || distance >= nearest) continue;
-    nearest = distance;
-    best = point;
-  }
-  return best;
-}
-
 /// What its user stands on, say: the edge of a gallery.
 static bool WouldGraze(Vector3 from, Vector3 to) {
   constexpr float kWide = 0.28f, kFirst = 3, kBack = 0.4f;  // metres
@@ -193,7 +175,7 @@ Ref<Transform> TrackerAimer::FindTarget() const {
   float nearest = Mathf::kInfinity;
   for (StunnableBody& body : Alive(level->allBodies)) {
     if (!body.IsListedId() && body.kind != BodyKind::GreatMachine) continue;
-    const auto spot = FindWeakSpot(body, transform->Position());
+    const auto spot = Homing::WeakSpot(body, transform->Position());
     if (!spot) continue;
     const Vector3 place = spot->Position();
     const float distance = Vector3::Distance(place, transform->Position());

@@ -5,6 +5,7 @@
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
+#include "engine/scene/Resources.h"
 #include "engine/ui/Graphic.h"
 #include "halvorn/bodies/IndicatorTarget.h"
 #include "halvorn/bodies/StunnableBody.h"
@@ -13,6 +14,7 @@
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
 #include "halvorn/enemies/aiming/PidRotationDriver.h"
 #include "halvorn/enemies/flying/FlyingAgent.h"
@@ -25,6 +27,7 @@
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
+#include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/choice/ContentRollSettings.h"
@@ -232,6 +235,20 @@ TEST_F(Kettle, AnswersWhoeverHurtsItInItsFirstPhase) {
     answers.push_back(machine->CurrentPart()->Name());
   }
   EXPECT_EQ(answers, (std::vector<std::string>{"Hop", "Spin", "Hop"}));
+}
+
+/// They had flown through its hatch on their way out, and did so again on their way back.
+TEST_F(Kettle, IsHurtByItsShotsThatAreSentBack) {
+  Begin("Gasp");  // it comes down from its first leap
+  Fight(3);
+  CheatCommands::infiniteAmmo = true;
+  player->GetEquipSlot(0)->Equip(Resources::Load<WeaponItem>("weapons/peacock"));
+  Aim(machine->transform->Position());
+  const float before = machine->CurrentHealth();
+  Begin("Glare");
+  InputEvents::SetAction("Fire1");
+  Fight(5);
+  EXPECT_LT(machine->CurrentHealth(), before - 3);
 }
 
 TEST_F(Kettle, RestsAfterAStunAsItDidBefore) {
