@@ -157,6 +157,7 @@ void ReturningThrownWeapon::Stick(const Collider& in, Vector3 normal) {
   overEdge_ = GrappleHook::OverEdge(in, transform->Position(), normal, direction_);
   SoundEventManager::PostEvent(throwSound, gameObject);
   owner->SetAmmo(0);  // thrown again only when it has rested
+  DamageableBody::TellIfItHolds(owner->ownerBody, *in.gameObject);
 }
 
 Vector3 ReturningThrownWeapon::ToHold() const {

@@ -542,7 +542,7 @@ TEST_F(WayToFire, LetsHimHearWhatCantBeBrokenYet) {
   world.Create<SoundEventManager>();
   for (const auto& [thing, holds] :
        {std::pair{"bell", false}, {"lock", true}, {"coffer", true}, {"crate", false}})
-    for (const char* weapon : {"finch", "oxpecker"}) {
+    for (const char* weapon : {"finch", "oxpecker", "swallow"}) {
       const auto item = world.Spawn(Text("props/", thing), {0, 0, 8});
       Take(Text("weapons/", weapon));
       world.Run(0.5f);
