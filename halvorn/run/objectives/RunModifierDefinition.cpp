@@ -74,6 +74,18 @@ static bool MayReturn(const WorldItem& item) {
          (item.kind != WorldItemKind::Substitute && IsThere(WorldItemKind::Substitute, &item));
 }
 
+/// What he has broken, and what drums until it stands again.
+template <class Fits>
+static int OnTheirWayBack(Fits fits) {
+  const auto alerts = LevelAlertManager::Instance();
+  if (!alerts || !IsThere(WorldItemKind::Restorer)) return 0;
+  using Link = std::shared_ptr<CollectedItemLink>;
+  return std::ranges::count_if(alerts->collectedItems, [&](const Link& link) {
+    const auto& item = link->respawnPrefab;
+    return item && fits(*item->GetComponent<WorldItem>());
+  });
+}
+
 /// Nobody blames him for what machines do.
 static bool IsHisDeed(const StunnableBody* broken) {
   const auto body = broken ? broken->damageBody : nullptr;
@@ -266,12 +278,24 @@ bool ActorTypeDefinition::IsHuntOver(const RunModifier& goal) const {
   return mode == Eliminate && !IsCounted() && BodiesLeft(goal.pickedActorType.bodyKey) == 0;
 }
 
+/// Others have beaten too many of them, and no Horn calls any more.
+bool ActorTypeDefinition::AreTooFewLeft(const RunModifier& goal) const {
+  constexpr WorldItemKind kHorn = WorldItemKind::Spawner;
+  return goal.lastEventTime >= 0 &&
+         goal.progress + BodiesLeft(goal.pickedActorType.bodyKey) < goal.targetCount &&
+         !IsThere(kHorn) &&
+         OnTheirWayBack([](const WorldItem& item) { return item.kind == kHorn; }) == 0;
+}
+
 void ActorTypeDefinition::OnTimePassed(RunModifier& goal) const {
   if (IsHuntOver(goal)) goal.Complete();
+  if (IsCounted() && AreTooFewLeft(goal)) goal.Fail();
 }
 
 void ActorTypeDefinition::OnRemoved(RunModifier& goal, const DormancySwitch& machine) const {
-  if (weapon || machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
+  if (machine.GetNameKey() != goal.pickedActorType.bodyKey) return;
+  goal.lastEventTime = Time::time;
+  if (weapon) return;
   if (mode == Spare) {
     if (IsHisDeed(dynamic_cast<const StunnableBody*>(&machine))) goal.Fail();
     return;
@@ -325,10 +349,10 @@ std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
 
 void LevelEventDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
   if (mode == LeaveNothing && FindsLeft(&broken) == 0) goal.Complete();
-  // The last Lock opens all that is still sealed.
-  const bool isLock = broken.kind == WorldItemKind::Sealer;
-  if (mode == UseKeys && isLock && !IsThere(broken.kind, &broken) && !MayReturn(broken))
-    goal.Fail();
+  // The last Lock opens all that is still sealed, and without a Drum it doesn't come back.
+  using enum WorldItemKind;
+  const bool decides = broken.kind == Sealer || broken.kind == Restorer;
+  if (mode == UseKeys && decides && !IsThere(Sealer, &broken) && !MayReturn(broken)) goal.Fail();
 }
 
 void LevelEventDefinition::OnAlert(RunModifier& goal) const {
@@ -367,17 +391,6 @@ DESCRIBE(ContentEntryDefinition,
 static int ItemsLeft(const std::string& nameKey) {
   return std::count_if(ItemsLeft().begin(), ItemsLeft().end(),
                        [&](const auto& item) { return item && item->nameKey == nameKey; });
-}
-
-/// What he has broken, and what drums until it stands again.
-static int OnTheirWayBack(const std::string& nameKey) {
-  const auto alerts = LevelAlertManager::Instance();
-  if (!alerts || !IsThere(WorldItemKind::Restorer)) return 0;
-  using Link = std::shared_ptr<CollectedItemLink>;
-  return std::ranges::count_if(alerts->collectedItems, [&](const Link& link) {
-    const auto& item = link->respawnPrefab;
-    return item && item->GetComponent<WorldItem>()->nameKey == nameKey;
-  });
 }
 
 std::string ContentEntryDefinition::Title() const {
@@ -421,7 +434,9 @@ std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
   if (counted) return Left(FindsLeft() + goal.progress, true);
   if (IsAboutOneKind()) {
     const std::string& key = goal.pickedEntry.nameKey;
-    return mode == Spare ? Left(ItemsLeft(key), true) : Left(ItemsLeft(key) + OnTheirWayBack(key));
+    const auto isOne = [&](const WorldItem& item) { return item.nameKey == key; };
+    return mode == Spare ? Left(ItemsLeft(key), true)
+                         : Left(ItemsLeft(key) + OnTheirWayBack(isOne));
   }
   const float left = comboWindow - (Time::time - goal.lastEventTime);  // for the second one
   if (goal.lastEventTime < 0 || left <= 0) return {};
@@ -458,8 +473,16 @@ bool ContentEntryDefinition::IsCleared(const RunModifier& goal) const {
   return IsAboutOneKind() && mode == Clear && ItemsLeft(goal.pickedEntry.nameKey) == 0;
 }
 
+/// Two of them, or one soon after the last.
+bool ContentEntryDefinition::AreEnoughLeft(const RunModifier& goal) const {
+  const bool isSecond = goal.lastEventTime >= 0 && Time::time - goal.lastEventTime < comboWindow;
+  const int left = FindsLeft() + OnTheirWayBack([](const WorldItem&) { return true; });
+  return left >= (isSecond ? 1 : 2);
+}
+
 void ContentEntryDefinition::OnTimePassed(RunModifier& goal) const {
   if (IsCleared(goal) && !IsThere(WorldItemKind::Restorer)) goal.Complete();
+  if (comboMode && !AreEnoughLeft(goal)) goal.Fail();
 }
 
 bool ContentEntryDefinition::Judge(const RunModifier& goal) const {

@@ -176,6 +176,7 @@ class ActorTypeDefinition : public RunModifierDefinition {
  private:
   bool IsCounted() const { return counted || weapon; }
   bool IsHuntOver(const RunModifier& goal) const;
+  bool AreTooFewLeft(const RunModifier& goal) const;
 
   TYPE(ActorTypeDefinition, RunModifierDefinition)
 };
@@ -242,6 +243,7 @@ class ContentEntryDefinition : public RunModifierDefinition {
 
  private:
   bool IsCleared(const RunModifier& goal) const;
+  bool AreEnoughLeft(const RunModifier& goal) const;
 
   TYPE(ContentEntryDefinition, RunModifierDefinition)
 };

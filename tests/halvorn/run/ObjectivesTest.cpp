@@ -380,20 +380,54 @@ TEST(Objectives, AskForNothingThatTakesWhatHeLacks) {
   EXPECT_TRUE(turnAway->IsAvailableFor(level.choice));
 }
 
-/// All ways are open then.
+/// All ways are open then, unless a Drum brings one back.
 TEST(Objectives, GiveUpSealsWithTheLastLock) {
-  Objective level;
-  level.choice.entries[0].kind = WorldItemKind::Sealer;
-  level.choice.modifiers = {level.Set("opener")};
-  const RunModifier& objective = level.choice.modifiers[0];
-  for (const float place : {20.f, 30.f}) level.world.Spawn("props/lock", {place, 0, 40});
-  level.world.Step();
-  for (const bool isLast : {false, true}) {
-    const auto lock = LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer).front();
-    for (DamageableBody& body : Alive(lock->contentBodies)) body.Kill();
-    level.world.Run(0.1f);
-    EXPECT_EQ(objective.IsPending(), !isLast);
+  for (const bool hasDrum : {false, true}) {
+    Objective level;
+    level.choice.entries[0].kind = WorldItemKind::Sealer;
+    level.choice.modifiers = {level.Set("opener")};
+    std::vector things = {"props/lock", "props/lock"};
+    if (hasDrum) things.push_back("props/drum");
+    std::vector<Ref<WorldItem>> items;
+    for (const char* thing : things)
+      items.push_back(
+          level.world.Spawn(thing, {20.f + items.size() * 10, 0, 40})->GetComponent<WorldItem>());
+    level.world.Step();
+    for (const auto& item : items) {
+      EXPECT_TRUE(level.choice.modifiers[0].IsPending());
+      for (DamageableBody& body : Alive(item->contentBodies)) body.Kill();
+      level.world.Run(0.1f);
+    }
+    EXPECT_TRUE(level.choice.modifiers[0].failed);
   }
+}
+
+TEST(Objectives, GiveUpTwoFindsWithTheLastButOne) {
+  Objective level;
+  level.choice.modifiers = {level.Set("two-at-once")};
+  const RunModifier& objective = level.choice.modifiers[0];
+  for (const auto& item : {level.items[0], level.items[1]}) {
+    EXPECT_TRUE(objective.IsPending());
+    level.Shoot(item);
+    level.world.Run(61);
+  }
+  EXPECT_TRUE(objective.failed);
+}
+
+/// While a Horn stands, more may come.
+TEST(Objectives, GiveUpShootingMachinesThatOthersHaveBeaten) {
+  Objective level;
+  level.choice.modifiers = {level.Set("marksman")};
+  const auto horn = level.world.Spawn("props/horn", {30, 0, 40})->GetComponent<WorldItem>();
+  const auto gunner = level.Gunner();
+  level.world.Spawn("enemies/mole/mole", {-30, 0, 40});  // or he would have won
+  level.world.Step();
+  gunner->GetComponentInChildren<DamageableBody>()->Kill();
+  level.world.Run(0.1f);
+  EXPECT_TRUE(level.choice.modifiers[0].IsPending());
+  for (DamageableBody& body : Alive(horn->contentBodies)) body.Kill();
+  level.world.Run(0.1f);
+  EXPECT_TRUE(level.choice.modifiers[0].failed);
 }
 
 TEST(Objectives, CountWhatHeLosesAsHeReadsIt) {
