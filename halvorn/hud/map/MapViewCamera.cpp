@@ -34,6 +34,7 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/ItemDisplayStand.h"
 #include "halvorn/world/items/MapIconView.h"
+#include "halvorn/world/items/TimedTargetToggler.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -277,6 +278,8 @@ static MapInfo Describe(const MapIconView& view) {
   if (device)
     info.text =
         device->IsLocked() ? Translate("Locked by the alarm") : InteractableDevice::HowToUnseal();
+  const auto key = view.GetComponent<TimedTargetToggler>();
+  if (key && !key->IsOfUse()) info.text = Translate("All sealed ways are open.");
   return info;
 }
 

@@ -364,7 +364,8 @@ void InteractableDevice::ShowPrompt() {
   if (locked_) return probe_->ShowPlainPrompt()->SetText(say("Locked by the alarm"));
   if (!spent_) return probe_->ShowPlainPrompt()->SetText(say("Step closer"));
   if (PlayerCharacter::Instance()->flaggedItemCount <= 0) {
-    FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
+    if (IsKeyLeft())  // it tells where they lie
+      FirstEncounterTracker::Mention(CaptionSettings::Instance()->sealedDevice);
     return probe_->ShowPlainPrompt()->SetText(HowToUnseal());
   }
   const auto prompt = probe_->ShowHoldPrompt();

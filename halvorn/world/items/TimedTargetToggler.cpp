@@ -21,7 +21,6 @@ std::string TimedTargetToggler::GetPromptText() const {
   return Localizer::Translate("Take the key", kHudTexts);
 }
 
-/// Not once the Locks are broken, unless it has a door of its own.
 bool TimedTargetToggler::IsOfUse() const {
   const auto level = LevelManager::Instance();
   return !level || level->CountSeals() > 0 || !onTaken.calls.empty();
@@ -34,7 +33,7 @@ void TimedTargetToggler::Update() {
 
 void TimedTargetToggler::Use() {
   if (used) return;
-  FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
+  if (IsOfUse()) FirstEncounterTracker::Mention(CaptionSettings::Instance()->keyTaken);
   HidePrompt();
   ShowNotice(Localizer::Translate(IsOfUse() ? "It opens a sealed way" : "All sealed ways are open",
                                   kHudTexts));

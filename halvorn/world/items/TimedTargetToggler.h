@@ -13,12 +13,11 @@ class TimedTargetToggler : public AnimatedSwitchable {
 
   std::string GetPromptText() const override;
   void Use() override;
+  /// Not once the Locks are broken, unless it has a door of its own.
+  bool IsOfUse() const;
 
  protected:
   void Update() override;
-
- private:
-  bool IsOfUse() const;
 
   TYPE(TimedTargetToggler, AnimatedSwitchable)
 };
