@@ -845,6 +845,18 @@ TEST_F(Machines, AThornLightsUpTheFloorWhereItStrikes) {
   EXPECT_FALSE(IsHurt());
 }
 
+TEST_F(Machines, LightningHurtsWhoeverStandsInItsDiscAndNobodyBesideIt) {
+  const auto strikes = [&](float away) {  // its disc is 4.2 m wide
+    const Vector3 place = player->transform->Position() + Vector3::Right * away;
+    Object::Instantiate(Resources::Load<GameObject>("enemies/thorn/strike"), place,
+                        Quaternion::Identity);
+    world.Run(1.3f);
+    return IsHurt();
+  };
+  EXPECT_FALSE(strikes(2.3f));
+  EXPECT_TRUE(strikes(1.9f));
+}
+
 TEST_F(Machines, AThornStrikesWhereHeStandsAndFellsWhoeverStandsThere) {
   level->musicStarted = true;
   Meet("enemies/thorn/thorn", {0, 0, 25});
