@@ -144,8 +144,7 @@ bool Explosion::IsShieldedInCone(const Collider& collider) const {
 }
 
 bool Explosion::IsBehindCover(const Collider& collider, Vector3 centre) {
-  constexpr LayerMask kNoCover =
-      1 << Layer::Actor | 1 << Layer::Player | 1 << Layer::Debris | 1 << Layer::Shell;
+  constexpr LayerMask kNoCover = 1 << Layer::Actor | 1 << Layer::Player | 1 << Layer::Debris;
   const Bounds bounds = collider.WorldBounds();
   if (bounds.Contains(centre)) return false;  // rays from inside don't meet it
   const Vector3 top = Vector3::Up * bounds.extents.y;
@@ -153,9 +152,11 @@ bool Explosion::IsBehindCover(const Collider& collider, Vector3 centre) {
   const auto isSeen = [&](Vector3 point) {
     for (const RaycastHit& hit : Physics::RaycastAll(centre, point - centre, reach)) {
       if (hit.collider == Ref(&collider)) return true;
-      if (hit.collider->GetComponent<GuardedBody>()) continue;         // it hides behind its guards
-      if (hit.collider->gameObject->layer == Layer::Fringe) continue;  // full of gaps
-      if (!kNoCover.Contains(hit.collider->gameObject->layer) ||
+      const int layer = hit.collider->gameObject->layer;
+      if (hit.collider->GetComponent<GuardedBody>()) continue;  // it hides behind its guards
+      // Full of gaps, or nothing that stops a shot.
+      if (layer == Layer::Fringe || layer == Layer::Shell) continue;
+      if (!kNoCover.Contains(layer) ||
           hit.collider->transform->Root() == collider.transform->Root())
         return false;
     }

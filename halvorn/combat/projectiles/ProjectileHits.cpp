@@ -101,7 +101,9 @@ Projectile::After Projectile::Meet(const Touch& touch) {
     Expire();
     return After::Ends;
   }
-  if (touch.object.layer == Layer::ThrownWeapon || (ignoresPlayer && IsUnder(player, root)))
+  const int layer = touch.object.layer;
+  if (layer == Layer::ThrownWeapon || layer == Layer::Shell ||
+      (ignoresPlayer && IsUnder(player, root)))
     return After::Passes;
   return Hit(touch);
 }

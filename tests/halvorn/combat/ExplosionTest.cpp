@@ -83,6 +83,9 @@ TEST_F(Blast, ReachesWhoeverStandsBehindOthers) {
   first->transform->SetParent(second->transform);  // a shield of his own
   Explode({0, 5, 20});
   EXPECT_NEAR(second->health, 93.5f, 0.01f);
+  first->gameObject->layer = Layer::Shell;  // which lets shots through
+  Explode({0, 5, 20});
+  EXPECT_NEAR(second->health, 87, 0.01f);
 }
 
 TEST_F(Blast, DoesTheSameWhileDamageIsLogged) {

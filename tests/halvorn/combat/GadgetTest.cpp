@@ -605,6 +605,21 @@ TEST_F(Gadget, DivesOnWhomHeSeesAndNotIntoTheFloorBeforeHim) {
   }
 }
 
+/// It burst on the Walker's sole, which nobody sees.
+TEST_F(Gadget, FliesThroughWhatNoShotMeets) {
+  const auto body =
+      world.Spawn("enemies/gunner/gunner", {0, 0, 16})->GetComponent<DamageableBody>();
+  body->health = body->maxHealth = 100;
+  const auto sole = world.Create<SphereCollider>(body->transform->Position() + Vector3::Up);
+  sole->SetRadius(4);
+  sole->gameObject->layer = Layer::Shell;
+  Take("gadgets/gannet");
+  Aim({0, 2, 16});
+  Use();
+  world.Run(4);
+  EXPECT_LT(body->health, 86);
+}
+
 TEST_F(Gadget, IsNoGroundForWhoLetsItFlyInTheMiddleOfAJump) {
   Take("gadgets/gannet");
   player->cameraRig->SnapRotation({60, 0});
