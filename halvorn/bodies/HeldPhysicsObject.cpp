@@ -358,6 +358,7 @@ void HeldPhysicsObject::FixedUpdate() {
   if (state_ == State::Pulled) Pull(Time::deltaTime);
   if (!IsFlying()) return;
   if (struckSomething_) HurtItself();
+  velocity_ = rigidbody_->Velocity();
   flightTime_ += Time::deltaTime;
   if (flightTime_ > weapon_->launchSettings.flightTime) Restore();
 }
@@ -366,6 +367,10 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
   const auto player = PlayerCharacter::Instance();
   const auto root = strike.collider->transform->Root();
   if (!IsFlying() || (player && root == player->transform->Root())) return;
+  if (strike.collider->gameObject->layer == Layer::Shell) {  // it flies on, as shots do
+    SceneObjectUtility::IgnoreCollisions(gameObject, strike.collider->gameObject);
+    return rigidbody_->SetVelocity(velocity_);
+  }
   struckSomething_ = true;
   const auto own = GetComponentInChildren<DamageableBody>();
   const auto victim = HealthComponent::FindFor(strike.collider);

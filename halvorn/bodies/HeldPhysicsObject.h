@@ -92,6 +92,7 @@ class HeldPhysicsObject : public Behaviour {
   float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame
   bool isDue_ = false;    ///< it is to be thrown as soon as it is out of the wall
   float flightTime_ = 0;  ///< seconds
+  Vector3 velocity_;      ///< in flight, before it met anything
   bool struckSomething_ = false;
   float nextScratchTime_ = 0;  ///< game time
 

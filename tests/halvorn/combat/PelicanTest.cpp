@@ -122,6 +122,21 @@ TEST_F(Pelican, ThrowsSmallMachinesAtOthers) {
   }
 }
 
+/// Such as cases, coins that leap out of something, and the unseen sole of the Walker.
+TEST_F(Pelican, ThrowsThroughWhatNoShotMeets) {
+  Take("weapons/pelican");
+  const auto victim = Target({0, 1.5f, 20}, 100);
+  const auto sole = world.Create<SphereCollider>({0, 1.5f, 20});
+  sole->SetRadius(5);
+  sole->gameObject->layer = Layer::Shell;
+  ASSERT_TRUE(Seize(*Crate({0, 0.6f, 6}))->IsHeld());
+  world.Run(1);
+  Aim(victim->transform->Position());
+  Fire(0.1f);
+  world.Run(1);
+  EXPECT_LT(victim->health, 100);
+}
+
 /// It rolled through the whole hall like a ball.
 TEST_F(Pelican, LetsGoOfABurrThatStaysNearWhoeverPushesIt) {
   player->noiseSuppressed = true;
