@@ -228,12 +228,14 @@ bool WanderingCreature::TriesElsewhere(Vector3 way) {
   return false;
 }
 
-/// A little inwards, too, or he would soon be out of its reach.
+/// A little inwards, too, or he would soon be out of its reach; but not along an edge.
 void WanderingCreature::Sidle(float side) {
   constexpr float kInwards = 0.2f;
   walk_.side = roundSide_ = side;
   walk_.Change(acceleration, chaseSpeed / 2);
-  walk_.Advance(transform->Right() * side + transform->Forward() * kInwards);
+  const Vector3 aside = transform->Right() * side;
+  const Vector3 inwards = aside + transform->Forward() * kInwards;
+  walk_.Advance(ground_.IsGroundAhead(inwards) ? inwards : aside);
 }
 
 /// Where nothing leads round him, it leaps no farther than he stands.

@@ -428,6 +428,14 @@ TEST_F(Runner, LeapsAtWhoeverStandsWhereAGalleryBends) {
   EXPECT_LT(Until([&] { return IsHurt(); }), 10);
 }
 
+/// Nor where its way round him leads along an edge: it stood there for good.
+TEST_F(Runner, GoesRoundHimAlongAnEdge) {
+  world.Spawn("modules/balloon/balloon", {0, 20, 0});
+  player->motor->SetPosition({-23, 32.1f, -1});
+  Meet("enemies/runner/runner", {-24.2f, 32.1f, 4.6f})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 10);
+}
+
 /// Nor at the end of a jetty, where nothing leads round him.
 TEST_F(Runner, LeapsNoFartherThanHeStandsWhereItWouldFall) {
   const auto runner = Meet("enemies/runner/runner", {0, 0.1f, 66});
