@@ -34,6 +34,12 @@ static bool FallsThrough(Vector3 place, Vector3 way) {
   return false;
 }
 
+/// Where it comes down: a little past the edge, or it would hang there by its belly.
+static Vector3 Below(Vector3 edge, Vector3 floor) {
+  constexpr float kPast = 0.6f;  // of a step
+  return floor + SpatialMath::Flatten(floor - edge) * kPast;
+}
+
 GroundPath::GroundPath(Vector3 from, Vector3 to, const Bounds& within) : to_(to), within_(within) {
   places_.push_back({.floor = from, .isFree = true});
   columns_[{0, 0}].push_back(0);
@@ -54,7 +60,8 @@ int GroundPath::PlaceBeside(const Place& from, int x, int z) {
   if (const auto known = find(from.floor.y); known != column.end()) return *known;
   const Vector3 start = places_[0].floor;
   Place place{.floor = {start.x + kApart * x, from.floor.y, start.z + kApart * z}, .x = x, .z = z};
-  const float deepest = std::clamp(from.floor.y - to_.y + kStep, kDeep, kDeepest);
+  const float deepest =
+      leavesPerch_ ? kDeepest : std::clamp(from.floor.y - to_.y + kStep, kDeep, kDeepest);
   if (const auto floor = Physics::Raycast(place.floor + Vector3::Up * kSteep, Vector3::Down,
                                           kSteep + deepest, kFirmLayers)) {
     if (const auto known = find(floor.point.y); known != column.end()) return *known;
@@ -68,11 +75,12 @@ int GroundPath::PlaceBeside(const Place& from, int x, int z) {
 
 bool GroundPath::CanStep(const Place& from, const Place& to) const {
   const float rise = to.floor.y - from.floor.y;
-  if (!to.isFree || rise > kSteep) return false;
   if (rise < -kDeep) {
     const Vector3 edge{to.floor.x, from.floor.y, to.floor.z};
-    return IsFree(edge) && FallsThrough(edge, (edge - from.floor).Normalized());
+    return (to.isFree || IsFree(Below(from.floor, to.floor))) && within_.Contains(to.floor) &&
+           IsFree(edge) && FallsThrough(edge, (edge - from.floor).Normalized());
   }
+  if (!to.isFree || rise > kSteep) return false;
   if (rise < kStep) return true;
   constexpr int kParts = 10;  // stairs or a slope, no wall: none of them rises more than a step
   float height = from.floor.y;
@@ -100,12 +108,21 @@ std::array<int, 8> GroundPath::WaysOn(Place here) {
   return around;
 }
 
+/// Begins anew where nothing leads on: off the top of a wall, for one, it has to go down first,
+/// though he stands higher. False when it needn't, or has tried.
+bool GroundPath::LeavesPerch() {
+  constexpr std::size_t kSmall = 100;  // places that it knows
+  if (leavesPerch_ || places_.size() > kSmall) return false;
+  *this = GroundPath(places_[0].floor, to_, within_);
+  return leavesPerch_ = true;
+}
+
 bool GroundPath::Search(int places) {
   constexpr std::size_t kMost = 30000;              // places that it knows
   constexpr float kArrived = 1.7f, kNarrow = 0.5f;  // metres; what each wall or edge is as bad as
   constexpr float kSqueeze = 8;                     // the same, of a place that is hardly free
   for (; places > 0; --places) {
-    if (open_.empty() || places_.size() > kMost) return false;
+    if ((open_.empty() && !LeavesPerch()) || places_.size() > kMost) return false;
     std::ranges::pop_heap(open_, std::greater());
     const int index = open_.back().second;
     open_.pop_back();
@@ -132,12 +149,11 @@ bool GroundPath::Search(int places) {
 }
 
 std::vector<Vector3> GroundPath::Places() const {
-  constexpr float kPast = 0.6f;  // of a step past an edge, or it would hang there by its belly
   std::vector<Vector3> way;
   for (int i = nearest_; i > 0; i = places_[i].from) {
     const Vector3 floor = places_[i].floor, before = places_[places_[i].from].floor;
     const bool drops = floor.y < before.y - kDeep;
-    way.push_back(drops ? floor + SpatialMath::Flatten(floor - before) * kPast : floor);
+    way.push_back(drops ? Below(before, floor) : floor);
   }
   std::ranges::reverse(way);
   return way;

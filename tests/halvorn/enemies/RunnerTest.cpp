@@ -253,6 +253,17 @@ TEST_F(Runner, FindsItsWayOutOfAPocket) {
   }
 }
 
+/// Whatever it had come down on, it stayed up there, unless he was further down.
+TEST_F(Runner, ComesDownFromAWallToGetUpToHim) {
+  Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
+  Box({0, 5.5f, 10}, {8, 1, 8});
+  Box({9, 2.8f, 10}, {12, 0.5f, 4}, {0, 0, -30});  // the way up
+  Box({9, 1.8f, -4}, {8, 3.6f, 1});
+  player->motor->SetPosition({0, 6.1f, 10});
+  Meet("enemies/runner/runner", {9, 3.7f, -4})->tracker->alwaysSeesPlayer = true;
+  EXPECT_LT(Until([&] { return IsHurt(); }), 12);
+}
+
 /// It stuck between two walls for as long as he stood behind them.
 TEST_F(Runner, GoesRoundWhereItHardlyFits) {
   constexpr float kGap = 1.7f;
