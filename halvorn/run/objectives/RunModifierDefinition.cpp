@@ -447,8 +447,6 @@ void ContentEntryDefinition::OnItem(RunModifier& goal, const WorldItem& broken) 
   if (counted) {  // what others break is as good as whole
     if (!IsHisDeed(broken.containerSwitch.Get()))
       goal.progress += !IsThere(WorldItemKind::Restorer, &broken);
-    else if (!MayReturn(broken) && FindsLeft(&broken) + goal.progress < goal.targetCount)
-      goal.Fail();
     return;
   }
   if (comboMode) {
@@ -473,16 +471,17 @@ bool ContentEntryDefinition::IsCleared(const RunModifier& goal) const {
   return IsAboutOneKind() && mode == Clear && ItemsLeft(goal.pickedEntry.nameKey) == 0;
 }
 
-/// Two of them, or one soon after the last.
+/// Whether there are enough to leave, or to break: two, or one soon after the last.
 bool ContentEntryDefinition::AreEnoughLeft(const RunModifier& goal) const {
-  const bool isSecond = goal.lastEventTime >= 0 && Time::time - goal.lastEventTime < comboWindow;
   const int left = FindsLeft() + OnTheirWayBack([](const WorldItem&) { return true; });
+  if (counted) return left + goal.progress >= goal.targetCount;
+  const bool isSecond = goal.lastEventTime >= 0 && Time::time - goal.lastEventTime < comboWindow;
   return left >= (isSecond ? 1 : 2);
 }
 
 void ContentEntryDefinition::OnTimePassed(RunModifier& goal) const {
   if (IsCleared(goal) && !IsThere(WorldItemKind::Restorer)) goal.Complete();
-  if (comboMode && !AreEnoughLeft(goal)) goal.Fail();
+  if (!IsAboutOneKind() && !AreEnoughLeft(goal)) goal.Fail();
 }
 
 bool ContentEntryDefinition::Judge(const RunModifier& goal) const {

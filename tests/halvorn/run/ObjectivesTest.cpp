@@ -572,6 +572,21 @@ TEST(Objectives, CountNoGreatMachineAmongFinds) {
   EXPECT_TRUE(objective.failed);
 }
 
+/// Which goes in the place of what he breaks.
+TEST(Objectives, CountADoubleAmongWhatHeIsToLeave) {
+  Objective level;
+  level.choice.modifiers = {level.Set("keeper")};
+  RunModifier& objective = level.choice.modifiers[0];
+  level.world.Spawn("props/double", {9, 0, 16});
+  level.items[0]->GetComponent<WorldItem>()->respawnPrefab =
+      Resources::Load<GameObject>("props/bell");
+  objective.targetCount = 4;
+  level.world.Run(0.1f);
+  EXPECT_TRUE(objective.IsPending());
+  level.ShootBell();
+  EXPECT_TRUE(objective.failed) << objective.definition->Progress(objective);
+}
+
 TEST(Objectives, PayTheBaseForATimeLimit) {
   World world;
   auto floor = Object::Instantiate(Resources::Load<FloorDefinition>("levels/floor-1"));
