@@ -151,8 +151,8 @@ Ref<Transform> WaysOn::WayRound(const StunnableBody& machine, const Ref<Transfor
   return sealed == halls->end() ? nullptr : sealed->way;
 }
 
-/// To the nearest key that he can walk to or, where there is none, to a Lock; in other halls to the
-/// way there.
+/// To the nearest key that he can walk to or, where there is none, to a Lock, or first to what
+/// protects that; in other halls to the way there.
 Ref<Transform> WaysOn::ToKey(const Halls& halls, const Ref<Transform>& last) {
   Ref<Transform> best;
   float least = Mathf::kInfinity;
@@ -171,8 +171,11 @@ Ref<Transform> WaysOn::ToKey(const Halls& halls, const Ref<Transform>& last) {
         offer(hall, *key);
   if (best) return best;
   for (const Hall& hall : halls)
-    for (const WorldItem& lock : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer)))
-      if (hall.room->ContainsTransform(lock.transform)) offer(hall, lock);
+    for (WorldItem& lock : Alive(LevelManager::Instance()->ItemsOf(WorldItemKind::Sealer))) {
+      const auto guard = lock.Guard();
+      const WorldItem& first = guard ? *guard : lock;
+      if (hall.room->ContainsTransform(first.transform)) offer(hall, first);
+    }
   return best;
 }
 

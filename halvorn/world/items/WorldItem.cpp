@@ -196,9 +196,13 @@ void WorldItem::ReleaseLinkedObject() {
   Destroy(std::exchange(linkedObject_, nullptr));
 }
 
-void WorldItem::TellWhyItHolds() {
+Ref<WorldItem> WorldItem::Guard() const {
   const Ref<Component> link = dynamic_cast<Component*>(linkData_.Get());
-  const auto guard = link ? link->GetComponentInParent<WorldItem>() : nullptr;
+  return link ? link->GetComponentInParent<WorldItem>() : nullptr;
+}
+
+void WorldItem::TellWhyItHolds() {
+  const auto guard = Guard();
   if (!guard) return Introduce();
   ShowNotice(Format(Localizer::Translate("{0} protects it", kHudTexts), guard->GetLocalizedName()),
              kNoticeTime, [guard] { return bool(guard); });

@@ -90,6 +90,7 @@ class WorldItem : public Behaviour {
   void ReleaseLinkedObject();
   bool HasLinkedObject() const { return isProtected_; }
   Ref<Object> LinkData() const { return linkData_; }
+  Ref<WorldItem> Guard() const;  ///< that protects it; may be none
   /// To be called when the player strikes it in vain: names what protects it, or what it is.
   void TellWhyItHolds();
   /// What it does is good to know while it still stands. Told once, when nobody speaks.

@@ -24,6 +24,7 @@
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -250,6 +251,24 @@ TEST_F(Marks, LeadOutsideToAKeyThatLiesInNoHallInReach) {
   machine->transform->SetPosition({0, 0, 900});
   world.Step();
   EXPECT_FALSE(machine->indicatorAnchor->entry->wayOut) << "it is outside, too";
+}
+
+/// Where he could do nothing but be told to find it.
+TEST_F(Marks, LeadToWhatProtectsALockAndThenToThat) {
+  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
+  for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
+  const auto passage = world.Create<InteractableDevice>({0, 4, 150});
+  passage->rooms = {here, there};
+  here->connections = there->connections = {passage};
+  passage->ShowSpent();
+  const auto machine = world.Spawn("enemies/lid/lid", {0, 0, 300})->GetComponent<StunnableBody>();
+  const auto lock = world.Spawn("props/lock", {5, 0, 20});
+  const auto warden = world.Spawn("props/warden", {-20, 0, 30})->GetComponent<WorldItem>();
+  ASSERT_EQ(Shown().size(), 1u);
+  EXPECT_EQ(machine->indicatorAnchor->entry->wayOut, warden->transform);
+  warden->Consume();
+  world.Run(0.1f);
+  EXPECT_EQ(machine->indicatorAnchor->entry->wayOut, lock->transform);
 }
 
 /// Whoever looked for somebody to throw a machine at was led to the one in his hand, by no mark.
