@@ -29,10 +29,13 @@ void IntroductionFilm::Update() {
   // It begins as the curtain rises, so that nobody sees the base behind it.
   if (isOver_ || (loader && loader->isLoading && !loader->isSceneReady)) return;
   stage->SetActive(true);
+  const bool isTold = skipHint->Alpha() > 0;
   if (InputManager::IsAnyButtonHeld()) skipHint->SetAlpha(1);
-  const float time = Time::unscaledDeltaTime;
-  const bool goesOn = held_ > 0 && SaveManager::Options().interactHoldAfterUse;
-  held_ = goesOn || InputManager::GetButton(InputActionId::Confirm) ? held_ + time : 0;
+  bool skips = InputManager::GetButton(InputActionId::Confirm);
+  // One press is enough for whoever has chosen so, once he can have read what it does.
+  if (SaveManager::Options().interactHoldAfterUse)
+    skips = held_ > 0 || (isTold && InputManager::GetButtonDown(InputActionId::Confirm));
+  held_ = skips ? held_ + Time::unscaledDeltaTime : 0;
   skipRing->SetFillAmount(held_ / skipTime);
   elapsed_ += Time::deltaTime;  // it waits for whoever looks away
   const bool isSkipped = held_ >= skipTime;

@@ -409,23 +409,43 @@ TEST_F(Told, WaitsForTheDeedWhateverIsPressed) {
 int timesEnded;
 void CountEnded(bool) { ++timesEnded; }
 
+Ref<IntroductionFilm> ShowFilm(World& world, float length) {
+  world.Create<InputManager>();
+  const auto film = world.Create<IntroductionFilm>();
+  film->length = length;
+  film->stage = world.Create();
+  film->veil = world.Create<CanvasGroup>();
+  film->skipHint = world.Create<CanvasGroup>();
+  film->skipHint->SetAlpha(0);
+  film->skipRing = world.Create<Image>();
+  film->onEnded = Bind<&CountEnded>();
+  timesEnded = 0;
+  return film;
+}
+
 TEST(IntroductionFilm, GivesWayHoweverLongAFrameTakesMeanwhile) {
   for (int frames = 1; frames <= 40; ++frames) {
     World world;
-    world.Create<InputManager>();
-    const auto film = world.Create<IntroductionFilm>();
-    film->length = 0;
-    film->stage = world.Create();
-    film->veil = world.Create<CanvasGroup>();
-    film->skipHint = world.Create<CanvasGroup>();
-    film->skipRing = world.Create<Image>();
-    film->onEnded = Bind<&CountEnded>();
-    timesEnded = 0;
+    const auto film = ShowFilm(world, 0);
     world.Run(frames / 60.f);
     world.Step(0.33f);
     world.Run(1);
     EXPECT_EQ(timesEnded, 1) << "after frame " << frames;
     EXPECT_FALSE(film);
+  }
+}
+
+TEST(IntroductionFilm, IsSkippedByThePressAfterTheOneThatTellsHow) {
+  World world;
+  world.Create<SaveManager>()->options.interactHoldAfterUse = true;
+  const auto film = ShowFilm(world, 20);
+  for (int presses = 0; presses < 2; ++presses) {
+    EXPECT_EQ(film->skipHint->Alpha(), presses);
+    InputEvents::Press(KeyCode::Return);
+    world.Run(0.1f);
+    InputEvents::Release(KeyCode::Return);
+    world.Run(1.5f);
+    EXPECT_EQ(timesEnded, presses);
   }
 }
 
