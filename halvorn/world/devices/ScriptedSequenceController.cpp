@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/animation/Animator.h"
+#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
@@ -11,6 +12,7 @@
 #include "engine/ui/Graphic.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/Notices.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -20,6 +22,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
 #include "halvorn/util/time/TweenUtility.h"
+#include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
 
@@ -62,6 +65,11 @@ void ScriptedSequenceController::SetTrigger(const std::string& name) {
 
 void ScriptedSequenceController::ShowPrompt() {
   if (engaged_ || HasText() || !fadingRow_.empty() || IsSolved()) return;
+  const auto item = GetComponentInParent<WorldItem>();
+  if (const auto guard = item ? item->Guard() : nullptr) {  // its signs would open it in vain
+    const auto term = Localizer::Translate("{0} protects it", kHudTexts);
+    return ShowPlainPrompt()->SetText(Format(term, guard->GetLocalizedName()));
+  }
   const auto text =
       SaveManager::Options().HoldOrPress("Hold to enter the signs", "Enter the signs");
   ShowTextPrompt()->SetText(Localizer::Translate(text, "Controls"));

@@ -117,6 +117,21 @@ TEST_F(Terminal, GuardsAgainWhatWasLeftWhole) {
   EXPECT_NEAR(thing->transform->Find("Well/Slide/Shell")->Position().y, 0, 0.01f);
 }
 
+/// He would enter all signs, and then read that nothing hurts it.
+TEST_F(Terminal, NamesWhatProtectsTheThingInIt) {
+  const auto warden = world.Spawn("props/warden", {30, 0, 60});
+  for (const bool isProtected : {true, false}) {
+    Approach("props/coffer");
+    world.Run(0.2f);
+    const auto prompt = Object::FindObjectOfType<PromptWidget>();
+    ASSERT_TRUE(prompt);
+    EXPECT_EQ(prompt->kind, isProtected ? PromptWidget::Plain : PromptWidget::Text);
+    Object::Destroy(thing);
+    Object::Destroy(warden);
+    world.Run(1);
+  }
+}
+
 TEST_F(Terminal, LetsWhoeverJumpsLandFirst) {
   thing = world.Spawn("devices/cache", {0, 0, 20});
   const Transform& place = *thing->GetComponentInChildren<ScriptedSequenceController>()->transform;
