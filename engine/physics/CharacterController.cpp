@@ -143,10 +143,16 @@ class Mover {
     return true;
   }
 
-  Touch First(const Axis& axis, float radius, const Vec& way) const {
+  /// With `brushesPast` nothing light at its side holds it: physics moves that out of the way.
+  Touch First(const Axis& axis, float radius, const Vec& way, bool brushesPast = false) const {
     Touch first;
-    for (const Piece& piece : pieces_)
-      if (!IsFar(piece, axis, way, radius)) Sweep(piece, axis, radius, way, first);
+    for (const Piece& piece : pieces_) {
+      if (IsFar(piece, axis, way, radius)) continue;
+      const Touch before = first;
+      if (Sweep(piece, axis, radius, way, first) && brushesPast && IsLight(*piece.solid) &&
+          std::fabs(first.normal.y()) < kCarries)
+        first = before;
+    }
     return first;
   }
 
@@ -163,7 +169,7 @@ class Mover {
     Vec aside = kZero;
     for (int i = 0; i < 4; ++i) {
       const Vec upright = kUp * rise, way = upright + aside;
-      const Touch hit = First(Tall(at), radius_, way);
+      const Touch hit = First(Tall(at), radius_, way, rise > 0);
       at += way * hit.time;
       rise *= 1 - hit.time;
       if (!hit.solid) break;

@@ -315,6 +315,26 @@ TEST_F(Walker, RisesPastAnEdgeThatOnlyItsShoulderTouches) {
   EXPECT_NEAR(Feet().y, 2.85f - 2 - kGap, 0.01f) << "it is above his head";
 }
 
+/// Whatever had rammed it kept it on the ground.
+TEST_F(Walker, RisesBesideALightThingThatPressesAgainstIt) {
+  for (const float lean : {0.5f, 5.f}) {
+    const auto thing = Box({-2.2f, 1, 0}, {1, 2, 1})->gameObject->AddComponent<Rigidbody>();
+    thing->transform->SetRotation(Quaternion::Euler(0, 0, -lean));
+    thing->SetConstraints(Rigidbody::kFreezeRotation);
+    thing->useGravity = false;
+    thing->SetMass(2);
+    body->transform->SetPosition({0, 1, 0});
+    for (int i = 0; i < 60; ++i) {
+      thing->SetVelocity({2, 0, 0});
+      body->Move(Vector3::Zero);
+      world.Step(0.02f);
+    }
+    for (int i = 0; i < 10; ++i) body->Move({0, 0.1f, 0});
+    EXPECT_NEAR(Feet().y, 1, 0.01f) << lean;
+    Object::DestroyImmediate(Ref<Object>(thing->gameObject));
+  }
+}
+
 TEST_F(Walker, PassesThroughItsOwnPartsTriggersAndWhatItIgnores) {
   Box({0, -0.5f, 0}, {50, 1, 50});
   Box({0, 1, 0}, Vector3::One)->transform->SetParent(body->transform);
