@@ -17,7 +17,7 @@ class GroundSense {
   static constexpr float kRunUp = 2;            ///< metres from a wall that it leaps up
   static constexpr float kOvershoot = 2.5f;     ///< metres that a leap may go too far
   static constexpr float kDeepest = 2.6f;       ///< metres below its eye that it walks down
-  static constexpr float kHisFoot = 0.5f;       ///< metres; an edge so far aside still holds him
+  static constexpr float kHisFoot = 0.7f;       ///< metres; an edge so far aside still holds him
 
   GroundSense() = default;
   GroundSense(Ref<Transform> feet, Ref<Transform> eye, Ref<TargetTracker> tracker)

@@ -484,7 +484,7 @@ TEST_F(Runner, LeapsAtWhoStandsOnAGap) {
   Meet("enemies/gunner/gunner", {0, 0, 900});  // or the level ends with the first of them
   Box({0, 20, 39.9f}, {40, 1, 20});
   const auto before = Box({0, 20, 60.1f}, {40, 1, 20});
-  for (const float fromEdge : {0.1f, 0.47f}) {
+  for (const float fromEdge : {0.1f, 0.47f, 0.58f}) {
     player->motor->SetPosition({0, 20.6f, 49.9f + fromEdge});
     const auto runner = Meet("enemies/runner/runner", {0, 20.6f, 62});
     EXPECT_LT(Until([&] { return IsHurt(); }, 12), 12) << fromEdge;
