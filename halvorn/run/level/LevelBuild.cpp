@@ -378,12 +378,16 @@ void LevelManager::LayTripwires() {
     const float side = Random::value() < 0.5f ? -1 : 1;
     const Vector3 place =
         way.Threshold() + middle.Forward() * (kInto * side) + middle.Right() * kAside;
-    const auto stands = [](Vector3 at) {
-      return Physics::Raycast(at + Vector3::Up, Vector3::Down, 1.3f, kSolidLayers) &&
-             !Physics::CheckSphere(at + Vector3::Up * 1.2f, 0.6f, kSolidLayers);
+    const auto isFree = [](Vector3 at) {
+      return !Physics::CheckSphere(at + Vector3::Up * 1.2f, 0.6f, kSolidLayers);
     };
-    if (!stands(place) || !stands(place - middle.Right() * kAside)) continue;
-    Instantiate(tripwirePrefab, place, Quaternion::LookRotation(-middle.Right()));
+    const auto below = [](Vector3 at) {  // the sills of ways lie higher than the ground
+      return Physics::Raycast(at + Vector3::Up, Vector3::Down, 1.3f, kSolidLayers);
+    };
+    const Vector3 across = place - middle.Right() * kAside;
+    const RaycastHit ground = below(place);
+    if (!ground || !below(across) || !isFree(place) || !isFree(across)) continue;
+    Instantiate(tripwirePrefab, ground.point, Quaternion::LookRotation(-middle.Right()));
     --left;
   }
 }

@@ -12,7 +12,9 @@
 #include "engine/base/Text.h"
 #include "engine/graphics/Light.h"
 #include "engine/physics/CharacterController.h"
+#include "engine/physics/Physics.h"
 #include "engine/scene/Resources.h"
+#include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/enemies/AlertSleepSwitch.h"
@@ -251,6 +253,8 @@ TEST(LevelBuild, LaysTripwiresAcrossWays) {
     const auto crossesAWay = [&](const Ref<StunnableBody>& body) {
       constexpr float kHalfWay = 4.5f, kBefore = 5.1f;  // metres
       if (body->nameKey != "Tripwire") return false;
+      EXPECT_TRUE(Physics::CheckSphere(body->transform->Position(), 0.02f, kSolidLayers))
+          << "it hangs above the ground, seed " << seed;
       const Vector3 line = body->transform->Position() + body->transform->Forward() * kHalfWay;
       return std::any_of(ways.begin(), ways.end(), [&](const auto& way) {
         const Vector3 aside = way->transform->Position() - line;
