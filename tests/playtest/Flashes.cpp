@@ -4,10 +4,12 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <utility>
 
 #include "engine/base/Color.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
 
 namespace halvorn {
@@ -63,12 +65,19 @@ static std::vector<Vector3> Look() {
 }
 
 void Flashes::Watch() {
+  constexpr float kTurn = 1;  // degrees; whoever plays here looks to and fro faster than people do
+  const Vector3 look = Camera::main() ? Camera::main()->transform->Forward() : Vector3::Forward;
+  const bool isElsewhere = Vector3::Angle(std::exchange(look_, look), look) > kTurn;
   const std::vector<Vector3> picture = Look();
   for (std::size_t i = 0; i < picture.size(); ++i) {
     const auto [r, g, b] = picture[i];
     const bool isRed = r > 0 && r >= 0.8f * (r + g + b);
-    turned_[kLight][i] = Turn(places_[kLight][i], kLight, 0.2126f * r + 0.7152f * g + 0.0722f * b);
-    turned_[kRed][i] = Turn(places_[kRed][i], kRed, isRed ? r - g - b : 0);
+    const float values[] = {0.2126f * r + 0.7152f * g + 0.0722f * b, isRed ? r - g - b : 0};
+    for (const Kind kind : {kLight, kRed}) {
+      Place& place = places_[kind][i];
+      if (isElsewhere) place.low = place.high = values[kind];
+      turned_[kind][i] = Turn(place, kind, values[kind]);
+    }
   }
   for (Field& field : fields_) WatchField(field);
 }

@@ -49,6 +49,7 @@ class Flashes {
   std::array<std::vector<Place>, kKinds> places_;
   std::array<std::vector<int>, kKinds> turned_;  ///< in this frame: up 1, down -1
   std::vector<Field> fields_;
+  Vector3 look_;
 };
 
 }  // namespace halvorn
