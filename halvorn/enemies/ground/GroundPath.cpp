@@ -61,7 +61,7 @@ int GroundPath::PlaceBeside(const Place& from, int x, int z) {
   const Vector3 start = places_[0].floor;
   Place place{.floor = {start.x + kApart * x, from.floor.y, start.z + kApart * z}, .x = x, .z = z};
   const float deepest =
-      leavesPerch_ ? kDeepest : std::clamp(from.floor.y - to_.y + kStep, kDeep, kDeepest);
+      goesDown_ ? kDeepest : std::clamp(from.floor.y - to_.y + kStep, kDeep, kDeepest);
   if (const auto floor = Physics::Raycast(place.floor + Vector3::Up * kSteep, Vector3::Down,
                                           kSteep + deepest, kFirmLayers)) {
     if (const auto known = find(floor.point.y); known != column.end()) return *known;
@@ -108,13 +108,16 @@ std::array<int, 8> GroundPath::WaysOn(Place here) {
   return around;
 }
 
-/// Begins anew where nothing leads on: off the top of a wall, for one, it has to go down first,
-/// though he stands higher. False when it needn't, or has tried.
-bool GroundPath::LeavesPerch() {
-  constexpr std::size_t kSmall = 100;  // places that it knows
-  if (leavesPerch_ || places_.size() > kSmall) return false;
+/// Begins anew where nothing leads on, nor can it leap to him from there: off a terrace or the top
+/// of a wall it has to go down first, though he stands higher. False when it needn't, or has tried.
+bool GroundPath::GoesDown() {
+  constexpr float kLeap = 6;  // metres
+  const Vector3 left = to_ - places_[nearest_].floor;
+  const bool isNear =
+      SpatialMath::Flatten(left).Magnitude() < kLeap && left.y < GroundSense::kHighestLedge;
+  if (goesDown_ || isNear) return false;
   *this = GroundPath(places_[0].floor, to_, within_);
-  return leavesPerch_ = true;
+  return goesDown_ = true;
 }
 
 bool GroundPath::Search(int places) {
@@ -122,7 +125,7 @@ bool GroundPath::Search(int places) {
   constexpr float kArrived = 1.7f, kNarrow = 0.5f;  // metres; what each wall or edge is as bad as
   constexpr float kSqueeze = 8;                     // the same, of a place that is hardly free
   for (; places > 0; --places) {
-    if ((open_.empty() && !LeavesPerch()) || places_.size() > kMost) return false;
+    if ((open_.empty() && !GoesDown()) || places_.size() > kMost) return false;
     std::ranges::pop_heap(open_, std::greater());
     const int index = open_.back().second;
     open_.pop_back();

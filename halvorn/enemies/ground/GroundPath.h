@@ -40,7 +40,7 @@ class GroundPath {
   int PlaceBeside(const Place& from, int x, int z);
   bool CanStep(const Place& from, const Place& to) const;
   float Left(int place) const;
-  bool LeavesPerch();
+  bool GoesDown();
 
   Vector3 to_;
   Bounds within_;
@@ -48,7 +48,7 @@ class GroundPath {
   std::map<std::pair<int, int>, std::vector<int>> columns_;  ///< places one above the other
   std::vector<std::pair<float, int>> open_;                  ///< a heap; the most promising on top
   int nearest_ = 0;
-  bool leavesPerch_ = false;  ///< it drops to wherever there is ground
+  bool goesDown_ = false;  ///< it drops to wherever there is ground
 };
 
 }  // namespace halvorn

@@ -201,7 +201,7 @@ TEST_F(Runner, GoesRoundWhatItHasStruckOnItsWayToHim) {
 }
 
 /// It stood below him for good: flights began between two of its places, a last step was too high,
-/// or it gave up in large halls.
+/// it gave up in large halls, or would not go down a terrace to where the flight begins.
 TEST_F(Runner, KnowsTheWayUpToEachGallery) {
   struct Gallery {
     const char* room;
@@ -211,7 +211,8 @@ TEST_F(Runner, KnowsTheWayUpToEachGallery) {
        {Gallery{"decks/decks", {-10, 0, -15}, {20, 32, 26}},
         Gallery{"dock/dock", {27.2f, 0, -17.3f}, {22, 32, -25}},
         Gallery{"shaft/well", {20, 0, 20}, {-18, 32, 0}},
-        Gallery{"terraces/grove", {32, 0, -16}, {-52, 32, 16}}}) {
+        Gallery{"terraces/grove", {32, 0, -16}, {-52, 32, 16}},
+        Gallery{"pyramid/pyramid", {41, 4, 40}, {52, 32, 48}}}) {
     const auto hall = world.Spawn(std::string("modules/") + room, {0, 20, 0});
     GroundPath path(ground, place);
     while (path.Search(1000)) {
