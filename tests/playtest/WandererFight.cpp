@@ -228,13 +228,27 @@ bool Wanderer::IsOutOfReach() const {
          (Vector3::Distance(place, Eye()) > kThrow || IsGapBefore(place));
 }
 
-/// How far ahead of a spot he aims, as what is thrown takes its time.
+/// Seconds that a shot takes for so many metres, slowed down by the air.
+static float SecondsOfFlight(const WeaponItem& weapon, float metres) {
+  constexpr float kMostOfItsWay = 0.95f;
+  const float drag = std::max(weapon.projectileDrag, 0.001f);
+  const float share = metres * drag / weapon.projectileSpeed;
+  return -std::log(1 - std::min(share, kMostOfItsWay)) / drag;
+}
+
+/// How far ahead of a spot he aims, as what is thrown takes its time, and above it, as that falls.
 Vector3 Wanderer::Lead(Vector3 spot) {
   constexpr float kLeap = 1;  // metres in a frame: now it is another one
   const Vector3 step = spot - std::exchange(lastSpot_, spot);
   const auto hand = used_ < 0 ? nullptr : Player().GetEquipSlot(used_);
   const auto weapon = hand ? hand->HeldWeapon() : nullptr;
-  if (!weapon || !weapon->grapple || step.Magnitude() > kLeap || Time::deltaTime <= 0) return {};
+  if (!weapon || step.Magnitude() > kLeap || Time::deltaTime <= 0) return {};
+  if (weapon->projectileSpeed > 0 && !weapon->projectileNoGravity) {
+    const float seconds = SecondsOfFlight(*weapon, Vector3::Distance(Eye(), spot));
+    const Vector3 fall = *Physics::gravity + Vector3::Down * weapon->projectileGravity;
+    return step * (seconds / Time::deltaTime) - fall * (seconds * seconds / 2);
+  }
+  if (!weapon->grapple) return {};
   return step * (Vector3::Distance(Eye(), spot) / weapon->grappleHookSpeed / Time::deltaTime);
 }
 
