@@ -154,12 +154,12 @@ void ScriptedSequenceController::Work() {
   engaged_ = true;
   player->LockControl();  // the signs that he still presses after a wrong one don't walk him away
   if (hasFailed && Time::unscaledTime <= fadeEndTime_) return HidePrompt();
-  // Elsewhere he may let go as soon as something happens.
-  const GameOptions& options = SaveManager::Options();
-  const auto text = options.HoldOrPress("Keep holding, and press these ways from left to right",
-                                        "Press these ways, from left to right");
-  const auto prompt = options.interactHoldAfterUse ? ShowPlainPrompt() : ShowTextPrompt();
-  prompt->SetText(Localizer::Translate(text, "Controls"));
+  // Elsewhere he may let go as soon as something happens. Whoever needn't hold it can't walk away
+  // before the next press.
+  const auto text =
+      SaveManager::Options().HoldOrPress("Keep holding, and press these ways from left to right",
+                                         "Leave, or press these ways from left to right");
+  ShowTextPrompt()->SetText(Localizer::Translate(text, "Controls"));
   if (Time::unscaledTime < nextInputTime_) return;  // he sees what he has done
   Release(fadingRow_);
   fadeEndTime_ = 0;

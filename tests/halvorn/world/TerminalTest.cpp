@@ -150,6 +150,7 @@ TEST_F(Terminal, LetsWhoNeedNotHoldTheButtonGoAtTheNextPress) {
   for (const bool works : {true, false, true}) {
     world.Run(0.5f);
     EXPECT_EQ(player->IsControlLocked(), works);
+    EXPECT_EQ(Object::FindObjectOfType<PromptWidget>()->kind, PromptWidget::Text) << "with the key";
     Hold("Interact", 0.1f);
   }
 }
