@@ -179,8 +179,7 @@ bool WanderingCreature::Circle(Vector3 way) {
   const float left = turnOn(-1), right = turnOn(1);
   if (walk_.side == 0) walk_.side = left < right ? -1 : 1;
   if ((walk_.side < 0 ? left : right) > kFurthest) return false;  // or it'd swing to and fro
-  Sidle(walk_.side);
-  return true;
+  return Sidle(walk_.side);
 }
 
 /// Whether its body would strike nothing on its way to him from so far aside.
@@ -207,8 +206,7 @@ bool WanderingCreature::LeavesCorner(Vector3 way) {
           return ground_.IsClear(aside, far) && IsFree(way, aside * far);
         }))
       continue;
-    Sidle(side);
-    return true;
+    return Sidle(side);
   }
   return false;
 }
@@ -222,20 +220,21 @@ bool WanderingCreature::TriesElsewhere(Vector3 way) {
   for (const float side : {roundSide_, -roundSide_}) {
     const Vector3 aside = transform->Right() * side;
     if (!ground_.IsGroundAhead(aside) || !ground_.IsClear(aside, kRoom)) continue;
-    Sidle(side);
-    return true;
+    return Sidle(side);
   }
   return false;
 }
 
-/// A little inwards, too, or he would soon be out of its reach; but not along an edge.
-void WanderingCreature::Sidle(float side) {
+/// A little inwards, too, or he would soon be out of its reach; but not along an edge. False when
+/// another one stands there, which may want to pass it.
+bool WanderingCreature::Sidle(float side) {
   constexpr float kInwards = 0.2f;
   walk_.side = roundSide_ = side;
   walk_.Change(acceleration, chaseSpeed / 2);
   const Vector3 aside = transform->Right() * side;
   const Vector3 inwards = aside + transform->Forward() * kInwards;
   walk_.Advance(ground_.IsGroundAhead(inwards) ? inwards : aside);
+  return walk_.speed > 0;
 }
 
 /// Where nothing leads round him, it leaps no farther than he stands.

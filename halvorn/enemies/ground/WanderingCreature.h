@@ -74,7 +74,7 @@ class WanderingCreature : public StunPart {
   bool LeavesCorner(Vector3 way);
   bool WantsElsewhere() const { return Time::time < elsewhereUntil_; }
   bool TriesElsewhere(Vector3 way);
-  void Sidle(float side);
+  bool Sidle(float side);
   void Crouch(Vector3 way);
   void StayCrouched();
   void WindUp();

@@ -448,6 +448,16 @@ TEST_F(Runner, GoesRoundHimAlongAnEdge) {
   EXPECT_LT(Until([&] { return IsHurt(); }), 10);
 }
 
+/// Nor where others lie in its way round him, whom it would throw down: it stood there for good.
+TEST_F(Runner, LeapsAtHimWhereOthersAreInItsWay) {
+  Box({0, 20, 3}, {40, 1, 6});
+  player->motor->SetPosition({0, 20.6f, 0.3f});
+  for (const float x : {-2.3f, 2.3f})
+    Meet("enemies/runner/runner", {x, 20.6f, 5.4f})->KnockDown(30);
+  Meet("enemies/runner/runner", {0, 20.6f, 4.5f});
+  EXPECT_LT(Until([&] { return IsHurt(); }, 8), 8);
+}
+
 /// Nor at the end of a jetty, where nothing leads round him.
 TEST_F(Runner, LeapsNoFartherThanHeStandsWhereItWouldFall) {
   const auto runner = Meet("enemies/runner/runner", {0, 0.1f, 66});
