@@ -112,8 +112,10 @@ void NoticeFader::Update() {
   PromptWidget::Update();
   if (IsLeaving()) return LockPlayer(false);
   if (!isDriven_) {
-    isHeld_ = InputManager::GetButton(InputActionId::Interact) ||
-              (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
+    // Where one press is enough, one that has filled another before does nothing here.
+    isHeld_ = SaveManager::Options().interactHoldAfterUse
+                  ? progress_ > 0 || InputManager::GetButtonDown(InputActionId::Interact)
+                  : InputManager::GetButton(InputActionId::Interact);
     LockPlayer(isHeld_ && (hasLocked_ || StandsFirm()));
     isNews_ |= progress_ > 0 && !isHeld_ && !wasFull_;
     const float time = Settings().holdTime;
