@@ -112,10 +112,8 @@ void NoticeFader::Update() {
   PromptWidget::Update();
   if (IsLeaving()) return LockPlayer(false);
   if (!isDriven_) {
-    // Where one press is enough, one that has filled another before does nothing here.
-    isHeld_ = SaveManager::Options().interactHoldAfterUse
-                  ? progress_ > 0 || InputManager::GetButtonDown(InputActionId::Interact)
-                  : InputManager::GetButton(InputActionId::Interact);
+    isHeld_ = InputManager::GetButton(InputActionId::Interact) ||
+              (progress_ > 0 && SaveManager::Options().interactHoldAfterUse);
     LockPlayer(isHeld_ && (hasLocked_ || StandsFirm()));
     isNews_ |= progress_ > 0 && !isHeld_ && !wasFull_;
     const float time = Settings().holdTime;

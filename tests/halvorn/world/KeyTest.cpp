@@ -2,7 +2,6 @@
 
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/IndicatorTarget.h"
-#include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/TimedTargetToggler.h"
 #include "tests/halvorn/Arena.h"
@@ -22,22 +21,6 @@ TEST_F(Key, CanBeTakenFromAnySide) {
     EXPECT_EQ(player->flaggedItemCount, before + 1) << place.x << " " << place.z;
     Object::Destroy(key);
     world.Step();
-  }
-}
-
-/// The ring invites him to hold the button until it is full.
-TEST_F(Key, TakesAPressOfItsOwnWhereOneIsEnough) {
-  world.Create<SaveManager>()->options.interactHoldAfterUse = true;
-  world.Spawn("hud/hud");
-  world.Step();
-  for (const float side : {-0.5f, 0.5f})
-    world.Spawn("props/key", player->transform->Position() + Vector3(side, 0, 2));
-  Aim(player->transform->Position() + Vector3(0, 1, 2));
-  for (const int taken : {1, 2}) {
-    world.Run(0.2f);
-    Hold("Interact", 1.5f);
-    world.Run(2);
-    EXPECT_EQ(player->flaggedItemCount, taken);
   }
 }
 
