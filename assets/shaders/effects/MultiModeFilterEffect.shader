@@ -20,6 +20,13 @@ float MeaningOf(vec3 color) {
 }
 vec4 Kept(vec3 filtered, vec3 color) { return vec4(mix(filtered, color, MeaningOf(color)), 1); }
 
+// As pale as it looks without its colour: the lit gold of a wall must not become a machine's white.
+float PalenessOf(vec3 color) {
+  float most = max(max(color.r, color.g), max(color.b, 0.01));
+  float colourful = 1 - min(min(color.r, color.g), color.b) / most, bright = BrightnessOf(color);
+  return bright * (1 - 0.6 * colourful * bright * bright);
+}
+
 // How much the picture changes there.
 float Edge() {
   vec2 pixel = mainTextureTexel.xy * fineness;
@@ -37,7 +44,7 @@ vec2 Cell(float turn) {
 #pass print
 void main() {
   vec3 color = OwnPixel();
-  float tone = smoothstep(0.05, 0.85, BrightnessOf(color));
+  float tone = smoothstep(0.05, 0.85, PalenessOf(color));
   vec3 second = mix(kInk, vec3(0.86, 0.3, 0.34), smoothstep(0, 0.5, tone));
   result = Kept(mix(second, kPaper, smoothstep(0.45, 1, tone)), color);
 }
@@ -73,7 +80,7 @@ void main() {
 #pass silver
 void main() {
   vec3 color = OwnPixel();
-  float tone = BrightnessOf(color);
+  float tone = PalenessOf(color);
   result = Kept(vec3(mix(tone, tone * tone * (3 - 2 * tone), 0.7)) * vec3(1, 0.985, 0.95), color);
 }
 
