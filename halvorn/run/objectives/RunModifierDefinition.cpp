@@ -68,12 +68,6 @@ static bool IsThere(WorldItemKind kind, const WorldItem* besides = nullptr) {
                      [&](const auto& item) { return item && item.Get() != besides; });
 }
 
-/// Its double is taken in its place, or something will rebuild it.
-static bool MayReturn(const WorldItem& item) {
-  return IsThere(WorldItemKind::Restorer, &item) ||
-         (item.kind != WorldItemKind::Substitute && IsThere(WorldItemKind::Substitute, &item));
-}
-
 /// What he has broken, and what drums until it stands again.
 template <class Fits>
 static int OnTheirWayBack(Fits fits) {
@@ -349,10 +343,12 @@ std::string LevelEventDefinition::Progress(const RunModifier& goal) const {
 
 void LevelEventDefinition::OnItem(RunModifier& goal, const WorldItem& broken) const {
   if (mode == LeaveNothing && FindsLeft(&broken) == 0) goal.Complete();
-  // The last Lock opens all that is still sealed, and without a Drum it doesn't come back.
+  // The last Lock opens all that is still sealed, unless a Drum or a Double brings it back.
   using enum WorldItemKind;
   const bool decides = broken.kind == Sealer || broken.kind == Restorer;
-  if (mode == UseKeys && decides && !IsThere(Sealer, &broken) && !MayReturn(broken)) goal.Fail();
+  const auto isLeft = [&](WorldItemKind kind) { return IsThere(kind, &broken); };
+  if (mode == UseKeys && decides && !isLeft(Sealer) && !isLeft(Restorer) && !isLeft(Substitute))
+    goal.Fail();
 }
 
 void LevelEventDefinition::OnAlert(RunModifier& goal) const {
