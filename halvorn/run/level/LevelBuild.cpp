@@ -190,8 +190,10 @@ void SortActorSpots(LevelManager& level) {
 std::vector<Ref<MountSpawnPoint>> FindFreeMounts(LevelManager& level) {
   std::vector<Ref<MountSpawnPoint>> free;
   for (const Ref<MountSpawnPoint>& mount : level.mountSpawnPoints) {
-    const Vector3 ahead =
-        mount->transform->Position() + mount->transform->Up() * MountSpawnPoint::probeDistance;
+    const Vector3 place = mount->transform->Position(), up = mount->transform->Up();
+    const Vector3 ahead = place + up * MountSpawnPoint::probeDistance;
+    // Places under the open sky have no roof: whatever stood there would hang in the air.
+    mount->blocked |= !Physics::Raycast(place + up, -up, 2, 1 << Layer::Solid);
     for (Room& room : Alive(level.levelRooms))
       mount->blocked |= mount->owner.Get() != &room && room.cachedBounds.Contains(ahead);
     if (mount->blocked) continue;

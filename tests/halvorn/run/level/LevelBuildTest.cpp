@@ -292,7 +292,7 @@ TEST(LevelBuild, HoldsNobodyInItsWays) {
 /// turns on the roofs, seen only from outside.
 TEST(LevelBuild, GivesPlacesToThoseThatNeedTheirOwn) {
   int guards = 0, watchers = 0, mounted = 0;
-  for (int seed = 1; seed <= 6; ++seed) {
+  for (const int seed : {1, 2, 3, 4, 5, 17}) {  // the last has a place under the open sky
     LogCapture log;
     const BuiltLevel built(seed, 2, "levels/kiln");
     EXPECT_FALSE(log.Contains("There is no place"));
@@ -307,6 +307,11 @@ TEST(LevelBuild, GivesPlacesToThoseThatNeedTheirOwn) {
     for (const auto& room : built.level->levelRooms) {
       mounted += static_cast<int>(room->usedMountPoints.size());
       EXPECT_EQ(room->exteriorObjects.size(), 1 + room->usedMountPoints.size());
+      for (const auto& mount : room->usedMountPoints) {
+        const Vector3 above = mount->transform->Position() + Vector3::Up;
+        EXPECT_TRUE(Physics::Raycast(above, Vector3::Down, 2, 1 << Layer::Solid))
+            << "hangs over " << room->Name() << ", which has no roof";
+      }
     }
   }
   EXPECT_GT(guards, 0);
