@@ -87,7 +87,7 @@ void main() {
 #pass dots
 void main() {
   vec3 color = OwnPixel();
-  float size = sqrt(1 - clamp(BrightnessOf(color) * 1.3, 0, 1)) * 0.72;
+  float size = sqrt(1 - clamp(PalenessOf(color) * 1.3, 0, 1)) * 0.72;
   float dot = smoothstep(size + 0.08, size - 0.08, length(Cell(0.6)));
   result = Kept(mix(mix(color * 1.25, kPaper, dots.x), kInk, dot * 0.85), color);
 }
@@ -119,7 +119,7 @@ void main() {
 #pass ink
 void main() {
   vec3 color = OwnPixel();
-  float size = (1 - clamp(BrightnessOf(color) * 1.3, 0, 1)) * 0.5;
+  float size = (1 - clamp(PalenessOf(color) * 1.3, 0, 1)) * 0.5;
   float line = smoothstep(size + 0.06, size - 0.06, abs(Cell(0.6).y));
   result = Kept(mix(mix(color * 1.25, kPaper, dots.x), kInk, line * 0.85), color);
 }
