@@ -11,10 +11,12 @@ uniform vec4 air = vec4(1, 0.5, 0.3, 1);       // before its far walls, which ma
 const vec3 kInk = vec3(0.106, 0.075, 0.271), kPaper = vec3(1, 0.953, 0.816);
 
 // How much a colour means: bright cyan does, and the place's own gold, but not its walls and haze.
+// Far off all is in that gold.
 float MeaningOf(vec3 color) {
   float most = max(max(color.r, color.g), max(color.b, 0.01));
   float off = distance(color / most, leading.rgb), hazy = distance(color / most, air.rgb);
   float gold = smoothstep(0.2, 0.12, off) * smoothstep(0.46, 0.36, off / max(off + hazy, 0.001));
+  gold *= smoothstep(55, 35, ShownDistanceAt(uv));
   float cyan = smoothstep(0.16, 0.34, min(color.g, color.b) - color.r);
   return max(cyan, gold) * smoothstep(0.5, 0.75, most);
 }

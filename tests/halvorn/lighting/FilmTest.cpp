@@ -204,14 +204,22 @@ TEST_F(Film, TellsOnceOfAValueThatItsShaderDoesNotHave) {
 TEST_F(Film, KeepsWhatLeadsOnInEachPlaceAlone) {
   constexpr std::pair<const char*, const char*> kFarWalls[] = {
       {"", "haze2"}, {"ochre", "haze2"}, {"violet", "#E478C0"}, {"ash", "#D8906C"}};
-  camera->transform->SetEulerAngles({0, 180, 0});
+  const Ref<MeshRenderer> surface = Add(PrimitiveType::Quad, {0, 0, -1.5f}, Color::White);
+  surface->transform->SetLocalScale({90, 90, 1});
+  surface->SetMaterial(new Material("unlit"));
   AddEffect("MultiModeFilterEffect", R"({ "variant": "PresetB" })");
+  const auto colours = [&](Color color) {
+    surface->material()->SetColor(color);
+    camera->backgroundColor = color;
+    return Colours(Show());
+  };
   for (const auto& [place, wall] : kFarWalls) {
     Palette::UseKey(place, camera);
-    camera->backgroundColor = Palette::Find("path");
-    EXPECT_GT(Colours(Show()), 60) << place;
-    camera->backgroundColor = Palette::Find(wall);
-    EXPECT_LT(Colours(Show()), 20) << place;
+    camera->transform->SetEulerAngles(Vector3::Zero);
+    EXPECT_GT(colours(Palette::Find("path")), 50) << place;
+    EXPECT_LT(colours(Palette::Find(wall)), 20) << place;
+    camera->transform->SetEulerAngles({0, 180, 0});
+    EXPECT_LT(colours(Palette::Find("path")), 20) << "far off all is in its haze, " << place;
   }
 }
 
