@@ -60,6 +60,7 @@ std::string ShowcaseItemList::LabelText(bool strip) const {
 }
 
 void ShowcaseItemList::SetLightsActive(bool active) {
+  lightsActive_ = active;
   for (GameObject& light : Alive(lights_)) light.SetActive(active);
 }
 
@@ -136,6 +137,8 @@ Ref<GameObject> ShowcaseClickSpawner::Copy(const ParticleSystemController& item)
   }
   const auto copy = CloneRing::Take(original, false);
   copy->SetActive(false);  // it begins anew
+  for (const auto& light : copy->GetComponentsInChildren<Light>(true))
+    light->gameObject->SetActive(lightsActive_);
   return copy;
 }
 

@@ -32,6 +32,7 @@ class ShowcaseItemList : public Behaviour {
   void Move(int step);
   int Count() const { return static_cast<int>(items_.size()); }
   int current_ = 0;
+  bool lightsActive_ = true;
 
  private:
   std::vector<Ref<ParticleSystemController>> items_;

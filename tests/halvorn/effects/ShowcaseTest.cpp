@@ -6,6 +6,7 @@
 #include "engine/animation/Animator.h"
 #include "engine/base/Application.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -229,6 +230,22 @@ TEST(EffectShowcase, NeedsNoMouse) {
   EXPECT_GT(orbit->cameraTransform->LocalPosition().z, far + 3);
   world.Run(5);
   EXPECT_LT(orbit->cameraTransform->LocalPosition().z, 0) << "before what is on show";
+}
+
+TEST(EffectShowcase, SwitchesTheLightsOfWhatWasAlreadyClickedToo) {
+  World world;
+  SceneManager::LoadSceneNow("effects");
+  world.Step();
+  const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
+  orbit->SelectEnvironment(3);
+  orbit->SelectGroup(1);
+  for (const bool lit : {true, false, true}) {
+    orbit->SetLightsVisible(lit);
+    orbit->groupB->SpawnAtScreenPoint(AimedPoint(), 14);
+    const auto& group = orbit->groupB->transform;
+    const auto burst = group->GetChild(group->ChildCount() - 1);
+    EXPECT_EQ(bool(burst->gameObject->GetComponentInChildren<Light>()), lit);
+  }
 }
 
 TEST(Whirl, GoesRoundItsMuzzleWhereverThatPoints) {
