@@ -162,4 +162,11 @@ void AudioSource::RefreshAll() {
   std::erase_if(*sounding, [](Ref<AudioSource> source) { return !source || !source->Refresh(); });
 }
 
+bool AudioSource::Warns(const Transform& object) {
+  return std::ranges::any_of(*sounding, [&](const Ref<AudioSource>& source) {
+    return source && !source->paused_ && Mixer::Warns(source->main_.sound) &&
+           source->transform->IsChildOf(object);
+  });
+}
+
 }  // namespace engine

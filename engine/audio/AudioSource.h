@@ -81,6 +81,8 @@ class AudioSource : public Behaviour {
  public:
   /// Brings all that play up to date with their fields and places.
   static void RefreshAll();
+  /// Whether one on that object, or below it, plays what tells of danger.
+  static bool Warns(const Transform& object);
 };
 
 }  // namespace engine

@@ -365,6 +365,11 @@ Sound Mixer::Start(std::shared_ptr<const AudioSamples> samples, const Hearing& h
 
 bool Mixer::IsPlaying(Sound sound) { return Find(sound); }
 
+bool Mixer::Warns(Sound sound) {
+  const Voice* voice = Find(sound);
+  return voice && voice->samples->isWarning;
+}
+
 void Mixer::Set(Sound sound, const Hearing& hearing) {
   if (Voice* voice = Find(sound)) voice->hearing = Sane(hearing);
 }

@@ -29,6 +29,7 @@ class Mixer {
   static Sound Start(std::shared_ptr<const AudioSamples> samples, const Hearing& hearing,
                      float atSeconds = 0);
   static bool IsPlaying(Sound sound);
+  static bool Warns(Sound sound);  ///< and tells of danger
   static void Set(Sound sound, const Hearing& hearing);
   static void Stop(Sound sound);
   static float Position(Sound sound);  ///< seconds; 0 when it has ended

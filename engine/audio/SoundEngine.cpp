@@ -432,6 +432,14 @@ bool SoundEngine::IsPlaying(std::string_view event, Ref<GameObject> on) {
       });
 }
 
+bool SoundEngine::Warns(const Transform& object) {
+  const auto warns = [&](const Emission& it) {
+    return it.warns && !it.ends && it.on && it.on->transform->IsChildOf(object) &&
+           Mixer::IsPlaying(it.sound);
+  };
+  return std::ranges::any_of(engineState->emissions, warns) || AudioSource::Warns(object);
+}
+
 void SoundEngine::Advance(float seconds) {
   if (Time::timeScale > 0)  // in a pause it stays as it was
     engineState->pace = Mathf::MoveTowards(

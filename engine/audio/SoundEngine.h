@@ -46,6 +46,10 @@ class SoundEngine {
   /// Whether a sound of that event is still heard on the object, or on any.
   static bool IsPlaying(std::string_view event, Ref<GameObject> on = {});
 
+  /// Whether a sound tells of danger that comes from that object, or from what is below it; also a
+  /// sound of an AudioSource, and one that is turned down.
+  static bool Warns(const Transform& object);
+
   static void Advance(float seconds);
 };
 

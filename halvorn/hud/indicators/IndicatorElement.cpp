@@ -43,6 +43,7 @@ void IndicatorElement::Show(float alpha) {
 void IndicatorElement::SetNormal() { Take(Look::Normal); }
 void IndicatorElement::SetEngaged() { Take(Look::Engaged); }
 void IndicatorElement::SetIdle() { Take(Look::Idle); }
+void IndicatorElement::SetWarning() { Take(Look::Warning); }
 
 void IndicatorElement::Take(Look look) {
   const Look before = std::exchange(look_, look);
@@ -58,6 +59,10 @@ void IndicatorElement::Leave() {
   if (!group || !gameObject->activeInHierarchy()) Destroy(gameObject);
 }
 
+void IndicatorElement::Awake() {
+  if (disc) plate_ = disc->color;
+}
+
 void IndicatorElement::Update() {
   constexpr float kTime = 0.15f;  // seconds
   if (leaves_) {
@@ -67,18 +72,22 @@ void IndicatorElement::Update() {
   if (changed_ == 1 || hidden_) return;
   changed_ = std::min(changed_ + Time::deltaTime / kTime, 1.f);
   const Paints to = PaintsOf(look_);
-  Paint({Color::Lerp(from_.icon, to.icon, changed_), Color::Lerp(from_.rim, to.rim, changed_)});
+  Paint({Color::Lerp(from_.icon, to.icon, changed_), Color::Lerp(from_.rim, to.rim, changed_),
+         Color::Lerp(from_.plate, to.plate, changed_)});
 }
 
-IndicatorElement::Paints IndicatorElement::PaintsOf(Look look) {
+IndicatorElement::Paints IndicatorElement::PaintsOf(Look look) const {
   const auto settings = HudIndicatorSettings::Instance();
   const Color normal = settings->normalEffectColour, engaged = settings->engagedEffectColour;
-  if (look == Look::Idle) return {settings->idleColour, normal.WithAlpha(0)};
-  return {Color::White, look == Look::Engaged ? engaged : normal};
+  if (look == Look::Idle) return {settings->idleColour, normal.WithAlpha(0), plate_};
+  if (look == Look::Warning) return {plate_.WithAlpha(1), engaged, engaged};
+  return {Color::White, look == Look::Engaged ? engaged : normal, plate_};
 }
 
 void IndicatorElement::Paint(const Paints& paints) {
   shown_ = paints;
+  for (Graphic* graphic : {disc.Get(), beak.Get()})
+    if (graphic) graphic->color = paints.plate;
   SetColour(paints.icon);
   for (Shadow& effect : Alive(effects)) {
     effect.SetEnabled(paints.rim.a > 0);

@@ -15,8 +15,8 @@ class Shadow;
 
 namespace halvorn {
 
-/// One mark on the HUD. Its colours tell whether its target sleeps, is awake or fights the player,
-/// and change within a moment.
+/// One mark on the HUD. Its colours tell whether its target sleeps, is awake, fights the player or
+/// is about to strike, and change within a moment.
 class IndicatorElement : public Behaviour {
  public:
   Ref<Image> icon;
@@ -36,6 +36,8 @@ class IndicatorElement : public Behaviour {
   void SetNormal();
   void SetEngaged();
   void SetIdle();
+  /// Its disc shines, and the icon is dark.
+  void SetWarning();
 
   void SetAlpha(float alpha);
   void SetColour(Color colour);
@@ -47,18 +49,20 @@ class IndicatorElement : public Behaviour {
   void Point(bool out, float degrees);
 
  protected:
+  void Awake() override;
   void Update() override;
 
  private:
-  enum class Look { None, Normal, Engaged, Idle };
+  enum class Look { None, Normal, Engaged, Idle, Warning };
   struct Paints {
-    Color icon, rim;
+    Color icon, rim, plate;
   };
   void Take(Look look);
-  static Paints PaintsOf(Look look);
+  Paints PaintsOf(Look look) const;
   void Paint(const Paints& paints);
   void ShowArrows(bool above, bool below);
 
+  Color plate_;  ///< of the disc, as it is made
   Look look_ = Look::None;
   Paints from_, shown_;
   float changed_ = 1;  ///< 0 to 1, from those to its look

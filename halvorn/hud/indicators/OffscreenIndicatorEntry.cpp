@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -315,7 +316,11 @@ void OffscreenIndicatorEntry::UpdateScale(float step) {
 void OffscreenIndicatorEntry::UpdateColour() const {
   const auto settings = HudIndicatorSettings::Instance();
   const bool hasEyes = target->body && target->body->tracker;
-  if (hasEyes && settings->idleColours && !sought && !target->IsAwake())
+  // Whoever can't hear it has nothing else to tell him when one behind him strikes.
+  if (settings->engagedColours && target->IsFighting() &&
+      SoundEngine::Warns(*target->body->transform))
+    element->SetWarning();
+  else if (hasEyes && settings->idleColours && !sought && !target->IsAwake())
     element->SetIdle();
   else if (hasEyes && settings->engagedColours && target->IsFighting())
     element->SetEngaged();

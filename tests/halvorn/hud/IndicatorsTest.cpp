@@ -2,6 +2,7 @@
 #include <array>
 
 #include "engine/graphics/Device.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Screen.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
@@ -16,6 +17,7 @@
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/spawners/Stragglers.h"
+#include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorManager.h"
@@ -95,6 +97,25 @@ TEST_F(Marks, GrowSmoothlyAsTheirTargetBeginsToFight) {
   EXPECT_NEAR(mark.LocalScale().x, calm, 0.1f);
   world.Run(0.5f);
   EXPECT_GT(mark.LocalScale().x, calm + 0.2f);
+}
+
+TEST_F(Marks, ShineWhileTheirMachineIsAboutToStrike) {
+  const auto gunner =
+      world.Spawn("enemies/gunner/gunner", {0, 0, -16})->GetComponent<StunnableBody>();
+  const auto glow = gunner->GetComponentInChildren<EnemyGunner>()->chargeLight;
+  const auto brightness = [](const Graphic& graphic) { return graphic.color.Grayscale(); };
+  int charging = 0, wrong = 0;
+  for (int frame = 0; frame < 300; ++frame) {
+    world.Step();
+    const auto& entry = gunner->indicatorAnchor->entry;
+    if (!entry || !entry->element) continue;
+    const bool shines = brightness(*entry->element->disc) > brightness(*entry->element->icon);
+    const bool charges = glow->gameObject->activeSelf();
+    charging += charges;
+    wrong += shines != charges;
+  }
+  EXPECT_GT(charging, 30);
+  EXPECT_LT(wrong, charging / 2) << "each change takes a moment";
 }
 
 TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
