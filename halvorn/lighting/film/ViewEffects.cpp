@@ -62,18 +62,18 @@ static void Rehearse(const ImageEffectBase& effect) {
   eye->depthTextureMode = depthMode;
 }
 
-/// One of each kind that is lent to players.
+/// One of each kind that is lent to players, be it in a file or on a page that is still closed.
 static void ListRehearsals(std::vector<std::function<void()>>& work) {
+  std::vector<Ref<ViewEffects>> views = Object::FindObjectsOfType<ViewEffects>(true);
+  for (const Ref<Object>& object : Resources::Loaded())
+    if (auto* view = dynamic_cast<ViewEffects*>(object.Get())) views.emplace_back(view);
   std::set<const TypeInfo*> known;
-  for (const Ref<Object>& object : Resources::Loaded()) {
-    const auto* view = dynamic_cast<const ViewEffects*>(object.Get());
-    if (!view) continue;
-    for (const Ref<ImageEffectBase>& effect : view->GetComponents<ImageEffectBase>())
+  for (const ViewEffects& view : Alive(views))
+    for (const Ref<ImageEffectBase>& effect : view.GetComponents<ImageEffectBase>())
       if (known.insert(&effect->Type()).second)
         work.emplace_back([effect] {
           if (effect) Rehearse(*effect);
         });
-  }
 }
 AT_START(AlsoPrepare(&ListRehearsals));
 

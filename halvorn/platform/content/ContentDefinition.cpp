@@ -1,6 +1,8 @@
 #include "halvorn/platform/content/ContentDefinition.h"
 
 #include "engine/base/Language.h"
+#include "engine/graphics/Device.h"
+#include "engine/graphics/FirstSights.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Texture.h"
 #include "engine/scene/Describe.h"
@@ -57,6 +59,18 @@ Ref<Asset> ContentDefinition::Icon() const {
   }
   return *ownIcon_ ? *ownIcon_ : KindValue();
 }
+
+/// A page may show twenty new ones at once.
+static void ListIcons(std::vector<std::function<void()>>& work) {
+  for (const Ref<Object>& object : Resources::Loaded())
+    if (auto* thing = dynamic_cast<ContentDefinition*>(object.Get()))
+      work.emplace_back([thing = Ref<ContentDefinition>(thing)] {
+        const Ref<Asset> icon = thing ? thing->Icon() : nullptr;
+        if (const auto* sprite = dynamic_cast<const Sprite*>(icon.Get()); sprite && sprite->texture)
+          Device::Get().Upload(*sprite->texture);
+      });
+}
+AT_START(AlsoPrepare(&ListIcons));
 
 Ref<Asset> ContentDefinition::KindEntry() const {
   const TuningEntry* entry = GameSettings::Instance()->FindEntry(kind);

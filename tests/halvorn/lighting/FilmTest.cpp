@@ -1,6 +1,7 @@
 #include <cmath>
 
 #include "engine/base/Text.h"
+#include "engine/graphics/FirstSights.h"
 #include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/surfaces/Palette.h"
@@ -511,6 +512,15 @@ TEST_F(Film, LendsEffectsOnlyToWhoIsNear) {
   EXPECT_TRUE(camera->GetComponent<DepthContourEffect>());
   world.Run(0.6f);
   EXPECT_FALSE(camera->GetComponent<DepthContourEffect>());
+}
+
+TEST_F(Film, IsReadyBeforeAClosedPageShowsIt) {
+  const auto grain = world.Create<ScratchGrainEffect>();
+  grain->gameObject->AddComponent<ViewEffects>();
+  grain->gameObject->SetActive(false);
+  grain->scratchTexture = new Texture2D(4, 4);
+  camera->StartCoroutine(PrepareFirstSights());
+  EXPECT_TRUE(grain->scratchTexture->device);
 }
 
 TEST_F(Film, LetsEffectsFadeWhoseLenderIsGone) {
