@@ -2,12 +2,14 @@
 
 #include <utility>
 
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/core/TimerScheduler.h"
 #include "halvorn/effects/movers/Followers.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/TimedEffectRunner.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -21,7 +23,7 @@ namespace halvorn {
 DESCRIBE(HealPickup, FIELDS(healAmount))
 DESCRIBE(TokenPickup, FIELDS(tokenCount))
 DESCRIBE(SlowMotionPickup, FIELDS(view))
-DESCRIBE(TimedEffectPickup, FIELDS(effect, endSound))
+DESCRIBE(TimedEffectPickup, FIELDS(effect, endSound, icon))
 
 bool HealPickup::TryGive(PlayerCharacter& recipient) {
   PlayerDamageHandler& life = *recipient.damageHandler;
@@ -144,6 +146,8 @@ bool TimedEffectPickup::TryGive(PlayerCharacter& recipient) {
   holder_ = &recipient;
   recipient.hub->Share(effect, true);
   TimerScheduler::Schedule(respawnTime, Bind<&TimedEffectPickup::End>(this), &effectTimer_);
+  if (const auto hud = HudManager::Instance(); icon && hud && hud->timedEffectHost)
+    hud->timedEffectHost->Run(icon, {}, respawnTime);
   PlayTakenSound();
   return true;
 }

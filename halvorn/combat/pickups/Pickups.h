@@ -2,6 +2,10 @@
 
 #include "halvorn/combat/pickups/ItemPickup.h"
 
+namespace engine {
+class Sprite;
+}
+
 namespace halvorn {
 
 /// Gives hit points back to who has lost some.
@@ -64,6 +68,7 @@ class TimedEffectPickup : public ItemPickup {
  public:
   std::string effect;    ///< the state's name
   std::string endSound;  ///< an event: it has worn off
+  Ref<Sprite> icon;      ///< counts down on the HUD meanwhile; may be none
 
  protected:
   void Tick() override;

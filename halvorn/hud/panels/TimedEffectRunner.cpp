@@ -16,17 +16,21 @@ namespace halvorn {
 DESCRIBE(TimedEffectRunner, FIELDS(panelPrefab))
 
 void TimedEffectRunner::Run(Ref<ContentDefinition> item, float seconds) {
-  if (gameObject->activeInHierarchy()) StartCoroutine(CountDown(item, seconds));
+  Run(item->Icon(), item->Label(), seconds);
 }
 
-Routine TimedEffectRunner::CountDown(Ref<ContentDefinition> item, float seconds) {
+void TimedEffectRunner::Run(Ref<Asset> icon, std::string name, float seconds) {
+  if (gameObject->activeInHierarchy()) StartCoroutine(CountDown(icon, std::move(name), seconds));
+}
+
+Routine TimedEffectRunner::CountDown(Ref<Asset> icon, std::string name, float seconds) {
   constexpr float kLast = 3;  // seconds that are heard to go by: he may rely on it in a fight
   const auto panel = Instantiate(panelPrefab, transform);
   panel->SetFolded(true);
   panel->ShowFull();
   panel->ShowRunningOut();
-  panel->SetIcon(item->Icon());
-  panel->SetNameText(item->Label());
+  panel->SetIcon(icon);
+  panel->SetNameText(name);
   for (float whole = seconds, told = 0; seconds > 0; seconds -= Time::deltaTime) {
     if (const float left = std::ceil(seconds); std::exchange(told, left) != left) {
       panel->SetLabelText(Text(left, " s"));

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 #include "engine/scene/Behaviour.h"
 #include "halvorn/Engine.h"
 
@@ -14,10 +16,11 @@ class TimedEffectRunner : public Behaviour {
   Ref<WeaponHudPanel> panelPrefab;
 
   void Run(Ref<ContentDefinition> item, float seconds);
+  void Run(Ref<Asset> icon, std::string name, float seconds);
   void ClearAll();
 
  private:
-  Routine CountDown(Ref<ContentDefinition> item, float seconds);
+  Routine CountDown(Ref<Asset> icon, std::string name, float seconds);
 
   TYPE(TimedEffectRunner, Behaviour)
 };

@@ -10,6 +10,8 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/effects/movers/Followers.h"
+#include "halvorn/hud/HudManager.h"
+#include "halvorn/hud/panels/TimedEffectRunner.h"
 #include "halvorn/lighting/film/ColourCurvesEffect.h"
 #include "halvorn/platform/saves/SaveFiles.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -283,6 +285,18 @@ TEST_F(Pickups, LastAsLongAsTheSecondOne) {
   EXPECT_GT(speed(), plain * 1.3f) << "the first has run out by now";
   world.Run(6);
   EXPECT_LT(speed(), plain * 1.2f);
+}
+
+TEST_F(Pickups, ShowHowLongTheyLast) {
+  world.Spawn("hud/hud");
+  const Transform& shown = *HudManager::Instance()->timedEffectHost->transform;
+  world.Spawn("props/feather", {0, 0, 20});
+  GoTo(20);
+  GoTo(0);
+  world.Run(10);
+  EXPECT_EQ(shown.ChildCount(), 1);
+  world.Run(3);
+  EXPECT_EQ(shown.ChildCount(), 0);
 }
 
 }  // namespace
