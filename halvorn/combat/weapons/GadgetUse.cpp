@@ -9,6 +9,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/TimedEffectRunner.h"
+#include "halvorn/hud/panels/WeaponHudPanel.h"
 #include "halvorn/platform/saves/RunRecord.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
@@ -163,8 +164,10 @@ void WeaponController::RechargeGadget() {
   const DifficultyLevel* difficulty = SaveManager::CurrentDifficulty();
   const float factor = difficulty ? difficulty->rechargeFactor : 1;
   ammo = Mathf::Min(ammo + Time::fixedDeltaTime / (factor * gadget->rechargeTime), 1.f);
-  if (ammo == 1 && isPlayer_) SoundEventManager::PostEvent("Gadget_Ready", gameObject);
   RefreshHudIfAmmoChanged();
+  if (ammo < 1 || !isPlayer_) return;
+  SoundEventManager::PostEvent("Gadget_Ready", gameObject);
+  if (hudPanel) hudPanel->Swell();
 }
 
 }  // namespace halvorn

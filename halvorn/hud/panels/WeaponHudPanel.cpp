@@ -1,6 +1,7 @@
 #include "halvorn/hud/panels/WeaponHudPanel.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/base/Time.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -62,6 +63,11 @@ void WeaponHudPanel::Switch(int layout, Color content, Color shadow, Color frame
 void WeaponHudPanel::Update() {
   constexpr float kTime = 0.12f;  // seconds
   if (group && group->Alpha() > 0) Fade(Time::unscaledDeltaTime / kTime);
+  if (swells_ > 0) {
+    constexpr float kSwell = 0.5f, kMost = 0.35f;  // seconds; of its size
+    swells_ = Mathf::Max(swells_ - Time::unscaledDeltaTime / kSwell, 0.f);
+    transform->SetLocalScale(Vector3::One * (1 + kMost * std::sin(swells_ * Mathf::kPi)));
+  }
   if (changed_ == 1) return;
   changed_ = Mathf::Min(changed_ + Time::unscaledDeltaTime / kTime, 1.f);
   Paint({Color::Lerp(before_.content, wanted_.content, changed_),
@@ -100,7 +106,8 @@ void WeaponHudPanel::ApplyPaletteB() { ColourShadows(); }
 // ---- Seen or not -------------------------------------------------------------------------------
 
 void WeaponHudPanel::ShowFull() { Show(1); }
-void WeaponHudPanel::ShowDimmed() { Show(0.45f); }  // one still reads how far it is
+/// One still reads how far it is, also over pale floors.
+void WeaponHudPanel::ShowDimmed() { Show(0.65f); }
 void WeaponHudPanel::HideGroup() { group->SetAlpha(alpha_ = 0); }
 
 void WeaponHudPanel::Show(float alpha) {
@@ -188,6 +195,8 @@ void WeaponHudPanel::Write(std::string text) {
   valueText->text = std::move(text);
   isFolded_ ? FillDisc() : Fit(*this, false);
 }
+
+void WeaponHudPanel::Swell() { swells_ = 1; }
 
 void WeaponHudPanel::SetFill(float fraction) {
   if (fill) fill->SetFillAmount(fraction);

@@ -65,6 +65,7 @@ class WeaponHudPanel : public Behaviour {
   void ApplyPaletteB();
   void SetProgress(float fraction) { SetFill(fraction); }
   float GetLinkedValue() const;  ///< how full it shows
+  void Swell();                  ///< for a moment, so that it is seen from the corner of an eye
 
   // On which side of its picture the texts stand; the prefab has them on the right.
   void ArrangeLeft();
@@ -110,6 +111,7 @@ class WeaponHudPanel : public Behaviour {
   Paints before_, wanted_, shown_;
   float alpha_ = 1;    ///< that the group goes to, unless somebody has hidden it
   float changed_ = 1;  ///< 0 to 1, of the way from one look to the next
+  float swells_ = 0;   ///< 1 to 0
   std::vector<Ref<Shadow>> shadows_;
   int layout_ = 0;  ///< 1 to 4; none at first
   bool isMirrored_ = false, isFolded_ = false, wantsFold_ = false;

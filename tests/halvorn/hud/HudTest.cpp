@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <algorithm>
 
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Text.h"
@@ -331,6 +332,20 @@ TEST_F(Hud, WeaponsShowWhatIsLeft) {
   world.Run(0.2f);
   EXPECT_EQ(panel->valueText->text, "Ready");
   EXPECT_EQ(panel->valueText->color, hud->palette.text);
+}
+
+TEST_F(Hud, GadgetsSwellOnceTheyAreReady) {
+  WeaponController& slot = *player->slotContainer;
+  slot.EquipSecondary(Resources::Load<StatModifierDefinition>("gadgets/wasp"));
+  slot.hudPanel = hud->weaponPanel1;
+  slot.ammo = 0.99f;
+  float largest = 0;
+  for (int frame = 0; frame < 120; ++frame) {
+    world.Step();
+    largest = std::max(largest, slot.hudPanel->transform->LocalScale().x);
+  }
+  EXPECT_GT(largest, 1.2f);
+  EXPECT_NEAR(slot.hudPanel->transform->LocalScale().x, 1, 0.001f);
 }
 
 TEST_F(Hud, WhatWorksByItselfHasNoNumber) {
