@@ -311,7 +311,9 @@ void Tell() {
       it.wanted = voice.hearing;
     } else if (voice.stopped) {
       it.wanted.left = it.wanted.right = 0;
-      if (it.now.left + it.now.right == 0) it.samples.reset();
+      // Whoever lets go of what is still being worked out waits for it.
+      if (it.now.left + it.now.right == 0 && it.samples && it.samples->IsReady())
+        it.samples.reset();
     }
   }
 }

@@ -1,7 +1,11 @@
 #include <gmock/gmock.h>
 
+#include <atomic>
+#include <chrono>
 #include <cmath>
 #include <functional>
+#include <future>
+#include <thread>
 #include <utility>
 
 #include "engine/audio/AudioClip.h"
@@ -425,6 +429,27 @@ TEST_F(Audio, WhatIsStillBeingMadeComesInLate) {
   Listen(0.1f);
   world_.Step();
   EXPECT_TRUE(music.expired()) << "music takes much room";
+  Mixer::CloseDevice();
+}
+
+TEST_F(Audio, NobodyWaitsForMusicThatEndsBeforeItIsMade) {
+  setenv("SDL_AUDIODRIVER", "dummy", true);
+  ASSERT_TRUE(Mixer::OpenDevice());
+  std::promise<void> mayEnd;
+  std::atomic<bool> isMade = false;
+  const auto make = [&] {
+    mayEnd.get_future().wait_for(std::chrono::seconds(2));
+    isMade = true;
+    return std::vector<float>(100);
+  };
+  const Sound music =
+      Mixer::Start(std::make_shared<const AudioSamples>(100, 1, make), {.loop = true});
+  world_.Step();
+  Mixer::Stop(music);
+  world_.Step();
+  EXPECT_FALSE(isMade);
+  mayEnd.set_value();
+  while (!isMade) std::this_thread::yield();
   Mixer::CloseDevice();
 }
 
