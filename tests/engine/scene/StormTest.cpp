@@ -16,7 +16,7 @@ int actsLeft = 0;  // in this frame
 class Gust : public Behaviour {
  public:
   void Act() {
-    if (--actsLeft < 0) return;
+    if (--actsLeft < 0 || objects.empty()) return;
     const auto any = [] { return objects[dice.Range(0, static_cast<int>(objects.size()))]; };
     const Ref<GameObject> object = any(), other = any();
     const Ref<Transform> parent = other ? other->transform : nullptr;
