@@ -116,6 +116,7 @@ class JumpAbility : public FrameworkBehaviour {
   bool HasRoomOnTop() const;
   bool MustHang() const;
   void FollowLedge();
+  float AsideForHands() const;
   void ShowLedgeEffect();
   void PlaceLedgeEffect();
   void UpdateHang();
@@ -147,6 +148,7 @@ class JumpAbility : public FrameworkBehaviour {
   Vector3 ledgeBefore_;             ///< where its point was before the last step
   Vector2 freeYaw_;                 ///< of the eye, while it can't turn round
   Ref<GameObject> shownEffect_;
+  float handsAside_ = 0;               ///< metres to the right of his middle
   std::vector<Ref<Collider>> passed_;  ///< by his body, while he is held
   RoutineHandle move_;
 

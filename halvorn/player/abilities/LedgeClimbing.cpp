@@ -209,8 +209,24 @@ void JumpAbility::FollowLedge() {
   PlaceLedgeEffect();
 }
 
+/// How far his hands go aside: at a crate or a corner one of them would hold on to the air.
+float JumpAbility::AsideForHands() const {
+  constexpr float kHand = 0.24f, kStep = 0.04f;  // metres from the middle between them
+  const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
+  const auto holds = [&](float aside) {
+    const Vector3 above = ledgeTop_ + wall * Vector3(aside, 0.1f, 0.1f);
+    return bool(Physics::Raycast(above, Vector3::Down, 0.4f, kSeen));
+  };
+  if (holds(-kHand) == holds(kHand)) return 0;
+  const float step = holds(kHand) ? kStep : -kStep;
+  for (float aside = step; std::abs(aside) < kHand + kStep; aside += step)
+    if (holds(aside - kHand) && holds(aside + kHand)) return aside;
+  return 0;
+}
+
 void JumpAbility::ShowLedgeEffect() {
   if (!ledgeEffect) return;
+  handsAside_ = AsideForHands();
   if (!shownEffect_) shownEffect_ = Instantiate(ledgeEffect);
   shownEffect_->SetActive(true);
   if (const auto hands = shownEffect_->GetComponent<ItemViewModel>()) hands->JoinCloak();
@@ -222,7 +238,8 @@ void JumpAbility::ShowLedgeEffect() {
 void JumpAbility::PlaceLedgeEffect() {
   if (!shownEffect_) return;
   const Quaternion wall = Quaternion::LookRotation({-wallNormal_.x, 0, -wallNormal_.z});
-  shownEffect_->transform->SetPositionAndRotation(ledgeTop_ + wall * ledgeEffectOffset, wall);
+  shownEffect_->transform->SetPositionAndRotation(
+      ledgeTop_ + wall * (ledgeEffectOffset + Vector3::Right * handsAside_), wall);
 }
 
 /// From one place to another round the edge: up first, then forwards.

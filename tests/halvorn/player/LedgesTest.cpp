@@ -143,6 +143,19 @@ TEST_F(Ledges, ShowHisHandsAsHiddenAsHeIs) {
   EXPECT_EQ(hands->sharedMaterial(), cloak);
 }
 
+TEST_F(Ledges, GiveHoldToBothHandsAtACorner) {
+  const auto ledge = Ledge(3.5f);
+  for (const float side : {-1.f, 1.f}) {
+    ledge->transform->SetPosition({side * 3.95f, 1.75f, 6});  // it ends 5 cm beside his middle
+    player->MoveToPosition({});
+    world.Run(0.5f);
+    ASSERT_TRUE(JumpAgainstIt());
+    world.Run(0.2f);
+    const float hands = player->jumpAbility->ShownLedgeEffect()->transform->Position().x;
+    EXPECT_NEAR(hands, side * 0.2f, 0.05f);
+  }
+}
+
 /// Once he has let go he grabs nothing before he lands, and it threw him past them.
 TEST_F(Ledges, AreWithinReachFromASpringBelow) {
   Ledge(6);
