@@ -181,8 +181,9 @@ void InteractableDevice::Update() {
   }
   if (Time::time < coolDownUntil_) return;
   if (opening_) {
-    progress_ += Time::deltaTime / useTime;
-    if (progress_ >= 1) FinishOpening();
+    progress_ = std::min(1.f, progress_ + Time::deltaTime / useTime);
+    // Nobody walks through bars that still go up.
+    if (progress_ >= 1 && leaving_.empty()) FinishOpening();
   }
   if (!spent_ && !locked_ && IsPlayerInside()) {
     if (usable_) return BeginOpening();

@@ -169,6 +169,18 @@ TEST_F(Device, AsksForItsKeyAgainAfterTheShortestAlarm) {
   EXPECT_FALSE(bars->activeSelf());
 }
 
+TEST_F(Device, LetsNobodyThroughItsBars) {
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
+  const auto door = way->GetComponent<InteractableDevice>();
+  world.Run(0.5f);
+  door->ShowLocked();
+  world.Run(1);
+  door->ShowNormal();
+  const auto bars = door->lockedLook.marker;
+  for (int step = 0; step < 60 && IsClosed(*door); ++step) world.Step();
+  EXPECT_FALSE(IsClosed(*door) || bars->activeSelf());
+}
+
 TEST_F(Device, ClosesOnNobody) {
   const auto way = world.Spawn("modules/connector", {60, 3.8f, 20});
   const auto door = way->GetComponent<InteractableDevice>();
@@ -186,7 +198,7 @@ TEST_F(Device, ClosesOnNobody) {
         EXPECT_GT((thing->transform->Position().z - middle) * side, 0.6f) << what;
         Object::Destroy(thing);
         door->ShowNormal();
-        world.Run(0.5f);
+        world.Run(1);
       }
 }
 
