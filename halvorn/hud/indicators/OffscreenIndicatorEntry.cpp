@@ -313,12 +313,15 @@ void OffscreenIndicatorEntry::UpdateScale(float step) {
   element->transform->SetLocalScale({scale_, scale_, 1});
 }
 
-void OffscreenIndicatorEntry::UpdateColour() const {
+void OffscreenIndicatorEntry::UpdateColour() {
+  constexpr float kBlink = 0.25f;  // seconds that the shortest warning is seen
   const auto settings = HudIndicatorSettings::Instance();
   const bool hasEyes = target->body && target->body->tracker;
   // Whoever can't hear it has nothing else to tell him when one behind him strikes.
   if (settings->engagedColours && target->IsFighting() &&
       SoundEngine::Warns(*target->body->transform))
+    warnedTime_ = Time::time;
+  if (Time::time < warnedTime_ + kBlink)
     element->SetWarning();
   else if (hasEyes && settings->idleColours && !sought && !target->IsAwake())
     element->SetIdle();

@@ -108,7 +108,7 @@ class OffscreenIndicatorEntry : public Tracked {
   bool IsClear() const;
   float Strength() const;
   void UpdateScale(float step);
-  void UpdateColour() const;
+  void UpdateColour();
   void GatherFramed();
   void DrawBox(const IndicatorView& view, Framed& framed, const Bounds& bounds, bool muted,
                float size) const;
@@ -129,6 +129,7 @@ class OffscreenIndicatorEntry : public Tracked {
   float beside_ = 1;                  ///< of that, for how far its target is from right behind him
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture
   float neededTime_ = 0;              ///< game time at which it was needed last
+  float warnedTime_ = -1;             ///< the same, of a warning
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
   std::vector<Framed> framed_;
   float nextGathering_ = 0;  ///< game time

@@ -104,7 +104,7 @@ TEST_F(Marks, ShineWhileTheirMachineIsAboutToStrike) {
       world.Spawn("enemies/gunner/gunner", {0, 0, -16})->GetComponent<StunnableBody>();
   const auto glow = gunner->GetComponentInChildren<EnemyGunner>()->chargeLight;
   const auto brightness = [](const Graphic& graphic) { return graphic.color.Grayscale(); };
-  int charging = 0, wrong = 0;
+  int charging = 0, unseen = 0, calm = 0, wrong = 0;
   for (int frame = 0; frame < 300; ++frame) {
     world.Step();
     const auto& entry = gunner->indicatorAnchor->entry;
@@ -112,10 +112,13 @@ TEST_F(Marks, ShineWhileTheirMachineIsAboutToStrike) {
     const bool shines = brightness(*entry->element->disc) > brightness(*entry->element->icon);
     const bool charges = glow->gameObject->activeSelf();
     charging += charges;
-    wrong += shines != charges;
+    unseen += charges && !shines;
+    calm = charges ? 0 : calm + 1;
+    wrong += calm > 30 && shines;
   }
   EXPECT_GT(charging, 30);
-  EXPECT_LT(wrong, charging / 2) << "each change takes a moment";
+  EXPECT_LT(unseen, charging / 3) << "it takes a moment";
+  EXPECT_EQ(wrong, 0);
 }
 
 TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
