@@ -1,6 +1,7 @@
 #include "engine/audio/AudioClip.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <map>
 #include <stdexcept>
@@ -54,7 +55,10 @@ void AudioSamples::Finish() const {
 }
 
 void AudioSamples::Prepare() const {
-  if (!ready_ && !work_.valid()) work_ = std::async(std::launch::async, [this] { Finish(); });
+  if (ready_ || work_.valid()) return;
+  work_ = std::async([this] { Finish(); });
+  // Where no thread is to be had, the next frame tries again.
+  if (work_.wait_for(std::chrono::seconds(0)) == std::future_status::deferred) work_ = {};
 }
 
 std::shared_ptr<const AudioSamples> AudioSamples::Anew() const {

@@ -319,9 +319,10 @@ void MeshCollider::Prepare(const GameObject& prefab) {
     if (const Mesh* mesh = collider->mesh_.Get(); mesh && !collider->convex_)
       meshes.push_back(Scaled(*mesh, collider->transform->LossyScale()));
   std::erase_if(works, [](const std::future<void>& work) {
-    return work.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    return work.wait_for(std::chrono::seconds(0)) != std::future_status::timeout;
   });
-  works.push_back(std::async(std::launch::async, [meshes = std::move(meshes)] {
+  // Where no thread is to be had, nothing is prepared.
+  works.push_back(std::async([meshes = std::move(meshes)] {
     for (const auto& mesh : meshes) mesh->Finish();
     for (const auto& mesh : meshes)
       if (mesh->isSound) mesh->seams.Find(*mesh->shape);

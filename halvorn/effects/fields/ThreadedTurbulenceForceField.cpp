@@ -32,7 +32,7 @@ void ThreadedTurbulenceForceField::Update() {
     pushes_.push_back(particle.position);
   }
   const Vector3 drift = seedOffset_ * (scrollSpeed * Time::time);
-  worker_ = std::async(std::launch::async, [this, drift] { WorkerPass(drift); });
+  worker_ = std::async([this, drift] { WorkerPass(drift); });
 }
 
 void ThreadedTurbulenceForceField::WorkerPass(Vector3 drift) {

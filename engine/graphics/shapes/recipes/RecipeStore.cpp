@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <mutex>
 #include <stdexcept>
+#include <system_error>
 #include <thread>
 #include <unordered_map>
 #include <unordered_set>
@@ -147,7 +148,7 @@ std::optional<ShapedRecipe> RecipeStore::Take(const std::string& text) {
 void RecipeStore::MakeAhead(std::map<std::string, std::string> paths) {
   maker = {};  // one at a time
   isMaking = true;
-  maker = std::jthread([paths = std::move(paths)](const std::stop_token& stop) {
+  const auto make = [paths = std::move(paths)](const std::stop_token& stop) {
     Files files(paths);
     for (const auto& [name, path] : paths) {
       if (stop.stop_requested()) break;
@@ -158,7 +159,12 @@ void RecipeStore::MakeAhead(std::map<std::string, std::string> paths) {
       }
     }
     isMaking = false;
-  });
+  };
+  try {
+    maker = std::jthread(make);
+  } catch (const std::system_error&) {
+    isMaking = false;  // no thread is to be had: each is made when it is needed
+  }
 }
 
 bool RecipeStore::IsMaking() { return isMaking; }
