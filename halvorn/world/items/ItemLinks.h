@@ -4,8 +4,7 @@
 
 #include "engine/base/Color.h"
 #include "engine/base/Vector.h"
-#include "engine/scene/Behaviour.h"
-#include "halvorn/Engine.h"
+#include "halvorn/bodies/StunnableBody.h"
 
 namespace engine {
 class LineRenderer;
@@ -14,7 +13,6 @@ class LineRenderer;
 namespace halvorn {
 
 class SimpleRotator;
-class StunnableBody;
 class WorldItem;
 
 /// Lines between items are for the map: level, and high above both.
@@ -54,7 +52,7 @@ class TetherLineSet : public Behaviour {
 };
 
 /// On items of the kind BeamGuard: nothing hurts another item while it stands.
-class TrackingBeamProp : public Behaviour {
+class TrackingBeamProp : public StunPart {
  public:
   Color lineColour = Color::White;
   Ref<GameObject> linkPrefab;                       ///< hangs on what it protects; may be none
@@ -83,7 +81,7 @@ class TrackingBeamProp : public Behaviour {
   std::vector<Ref<WorldItem>> linkedItems_;
   bool frozen_ = false;
 
-  TYPE(TrackingBeamProp, Behaviour)
+  TYPE(TrackingBeamProp, StunPart)
 };
 
 }  // namespace halvorn

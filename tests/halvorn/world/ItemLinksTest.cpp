@@ -113,6 +113,22 @@ TEST_F(ItemLinks, LookEvenlyAfterWhoeverPasses) {
   EXPECT_GT(least, most / 2);
 }
 
+/// At a level's end all that is left falls where he is.
+TEST_F(ItemLinks, StandStillOnceStunned) {
+  for (const std::string name : {"warden", "web", "carousel", "veil", "hood", "cricket"}) {
+    const auto body = Put("props/" + name, 0)->containerSwitch;
+    player->motor->SetPosition({-3, 0, 56});
+    world.Run(2);
+    body->StunFor(5, true);
+    world.Run(0.5f);  // some swing out
+    const Quaternion before = body->transform->Rotation();
+    player->motor->SetPosition({3, 0, 56});
+    world.Run(1);
+    EXPECT_LT(Quaternion::Angle(before, body->transform->Rotation()), 0.1f) << name;
+    Object::Destroy(body->transform->Root()->gameObject);
+  }
+}
+
 TEST_F(ItemLinks, BringBackWhatWasTakenLast) {
   const auto drum = Put("props/drum", 0)->GetComponent<ItemRestorer>();
   drum->restoreTime = 2;
