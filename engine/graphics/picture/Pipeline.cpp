@@ -14,6 +14,7 @@
 #include "engine/graphics/picture/Film.h"
 #include "engine/graphics/picture/Lighting.h"
 #include "engine/graphics/picture/PostProcess.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Messenger.h"
 
 namespace engine {
@@ -128,7 +129,7 @@ class Shot {
     Scratch<std::vector<Subject>> gathered;
     std::vector<Subject>& subjects = *gathered;
     GatherSubjects(camera_, subjects);
-    Collect(subjects);
+    Collect(subjects, isFirst);
 
     const bool isRich = isFirst && camera_.useEnvironment && !replacement_ &&
                         QualitySettings::GetQualityLevel() > 0;
@@ -171,7 +172,17 @@ class Shot {
   }
 
  private:
-  void Collect(std::vector<Subject>& subjects) {
+  /// What is thrown past it or catches up with it: the near plane would cut that open, right across
+  /// the picture.
+  bool FliesThroughEye(const Subject& subject) const {
+    constexpr float kSmall = 0.8f;  // metres from its middle
+    const Vector3 size = subject.bounds.extents;
+    return !camera_.orthographic && Mathf::Max(size.x, Mathf::Max(size.y, size.z)) < kSmall &&
+           subject.bounds.Contains(camera_.transform->Position()) &&
+           dynamic_cast<const MeshRenderer*>(subject.renderer);  // sparks are as small as they look
+  }
+
+  void Collect(std::vector<Subject>& subjects, bool isFirst) {
     const std::array<Plane, 6> planes = camera_.FrustumPlanes();
     const Vector3 eye = camera_.transform->Position(), forward = camera_.transform->Forward();
     for (Subject& subject : subjects) {
@@ -180,6 +191,7 @@ class Shot {
           !Camera::TestPlanesAABB(planes, subject.bounds))
         continue;
       subject.Prepare(camera_);
+      const bool isSolidSeen = !isFirst || !FliesThroughEye(subject);  // hands lie close by design
       const float distance = Vector3::Dot(subject.bounds.center - eye, forward);
       ForEachPart(subject, [&](const Part& part) {
         DrawList::Item item = ItemOf(part);
@@ -187,6 +199,7 @@ class Shot {
         const bool isPlace = subject.renderer && subject.renderer->gameObject->isStatic;
         item.instance.flags = (part.receivesShadows ? 0 : 1) + (isPlace ? 2 : 0);
         if (part.queue < DrawList::kTransparent) {
+          if (!isSolidSeen) return;
           const auto mesh = part.mesh->Id().slot + static_cast<std::uint32_t>(part.subMesh);
           item.key = std::uint64_t(part.queue) << 48 |
                      std::uint64_t(part.materialId & 0xffffff) << 24 | (mesh & 0xffffff);

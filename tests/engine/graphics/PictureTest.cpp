@@ -107,6 +107,19 @@ TEST_F(Pictures, AreReadyBeforeSomebodyLooks) {
   EXPECT_TRUE(mesh->device && shader->device);
 }
 
+TEST_F(Pictures, LeavesOutWhatFliesThroughTheEye) {
+  AddCamera({});
+  const Ref<MeshRenderer> blade = Add(PrimitiveType::Cube, {0, 0, 0.3f}, Color::White);
+  blade->transform->SetEulerAngles({0, 45, 0});
+  const auto drawn = [&](Vector3 size) {
+    blade->transform->SetLocalScale(size);
+    return Draw(32, 32).r > 0;
+  };
+  EXPECT_FALSE(drawn({1, 0.1f, 0.05f}));
+  EXPECT_TRUE(drawn({0.4f, 0.1f, 0.05f})) << "it is beyond";
+  EXPECT_TRUE(drawn({4, 0.1f, 0.05f})) << "as large as this, it is a part of the place";
+}
+
 TEST_F(Pictures, ThrowsShadows) {
   AddCamera({0, 4, 0})->transform->SetEulerAngles({90, 0, 0});  // looks down
   const Ref<Light> sun = AddSun({90, 0, 0});
