@@ -123,6 +123,7 @@ static void ShowToggle(Rect place, std::string_view text, Ref<Behaviour> behavio
 
 void FreeFlyCamera::OnGUI() {
   if (!target || !steers_) return;
+  const GUIHeight sheet(720);
   const auto chains = target->GetComponents<SpringBoneChain>();
   if (!looksAround) GUI::Box({40, 46, 180, chains.size() < 3 ? 50.f : 120.f});
   GUI::Label({50, 50, 200, 20}, looksAround ? "W S  A D  Q E  Space C: fly    Shift: faster"
