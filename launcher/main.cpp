@@ -186,7 +186,11 @@ int Run(const std::vector<std::string>& arguments) {
 int main(int count, char** arguments) {
   KeepStreams();
   try {
-    return Run({arguments + 1, arguments + count});
+    const int code = Run({arguments + 1, arguments + count});
+    // All is stored. A sound service that no longer answers would keep the program for ever, and
+    // its folder from the next game, which waits for 5 seconds.
+    alarm(4);
+    return code;
   } catch (const std::exception& fault) {
     std::fprintf(stderr, "%s\n", fault.what());
     return 1;
