@@ -181,9 +181,9 @@ void InteractableDevice::Update() {
   }
   if (Time::time < coolDownUntil_) return;
   if (opening_) {
-    progress_ = std::min(1.f, progress_ + Time::deltaTime / useTime);
-    // Nobody walks through bars that still go up.
-    if (progress_ >= 1 && leaving_.empty()) FinishOpening();
+    const float most = leaving_.empty() ? 1 : 0.99f;  // nobody walks through bars that still go up
+    progress_ = std::min(most, progress_ + Time::deltaTime / useTime);
+    if (progress_ >= 1) FinishOpening();
   }
   if (!spent_ && !locked_ && IsPlayerInside()) {
     if (usable_) return BeginOpening();

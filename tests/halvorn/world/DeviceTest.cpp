@@ -177,6 +177,8 @@ TEST_F(Device, LetsNobodyThroughItsBars) {
   world.Run(1);
   door->ShowNormal();
   const auto bars = door->lockedLook.marker;
+  world.Run(0.3f);
+  EXPECT_TRUE(IsClosed(*door) && door->Progress() < 1) << "it still opens";
   for (int step = 0; step < 60 && IsClosed(*door); ++step) world.Step();
   EXPECT_FALSE(IsClosed(*door) || bars->activeSelf());
 }
