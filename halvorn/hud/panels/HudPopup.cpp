@@ -111,6 +111,10 @@ void HudPopup::ShowTextured(Ref<WorldItem> item) {
   Title();
 }
 
+void HudPopup::Leave(const WorldItem& item) {
+  if (item_.Get() == &item) Forget();
+}
+
 void HudPopup::Title() {
   const auto item = first.target ? first.target->identity : item_;
   if (!item) return;

@@ -53,6 +53,7 @@ class HudPopup : public Behaviour {
 
   void ShowIcon(Ref<EnemyBase> enemy);
   void ShowTextured(Ref<WorldItem> item);
+  void Leave(const WorldItem& item);                ///< it stands elsewhere now
   void RestartTimer() { elapsed_ = fadeDuration; }  ///< its bar fills anew
 
  protected:

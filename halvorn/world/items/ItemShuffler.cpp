@@ -13,10 +13,12 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/effects/tints/PropertyBlockTint.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/captions/CaptionSettings.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/platform/saves/SaveManager.h"
@@ -154,6 +156,7 @@ static void Move(WorldItem& item, Ref<ItemSpawnPoint> slot) {
   item.spawnPoint = slot;
   const auto icon = item.GetComponent<MapIconView>();
   if (icon && icon->GetTint()) icon->GetTint()->UpdatePlacement();
+  if (const auto hud = HudManager::Instance(); hud && hud->popup) hud->popup->Leave(item);
 }
 
 static void RefreshLinks(const WorldItem& item) {

@@ -6,14 +6,17 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/scene/Resources.h"
+#include "engine/ui/Canvas.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
+#include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/panels/HudIconWidget.h"
+#include "halvorn/hud/panels/HudPopup.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
@@ -289,11 +292,15 @@ TEST_F(ItemLinks, AppearOnNobody) {
 }
 
 TEST_F(ItemLinks, ChangePlacesSoThatNoneStays) {
+  const auto hud = world.Spawn("hud/hud")->GetComponent<HudManager>();
   const auto shuffler = Put("props/carousel", 0)->GetComponent<ItemShuffler>();
   Put("props/bell", 10);
-  Put("props/lock", 20);
+  const auto lock = Put("props/lock", 20);
   Put("props/sun", 30);
   world.Step();
+  hud->popup->ShowTextured(lock);
+  world.Run(0.5f);
+  EXPECT_EQ(hud->popup->group->Alpha(), 1);
   shuffler->period = 1;
   std::vector<float> before;
   for (const auto& item : level->worldItems) before.push_back(item->transform->Position().x);
@@ -305,6 +312,8 @@ TEST_F(ItemLinks, ChangePlacesSoThatNoneStays) {
     places.insert(x);
   }
   EXPECT_EQ(places.size(), before.size());
+  world.Run(0.5f);
+  EXPECT_EQ(hud->popup->group->Alpha(), 0) << "another thing stands where the lock was";
 }
 
 /// Or somebody would wait for what never comes.
