@@ -4,6 +4,8 @@
 #include "engine/base/Random.h"
 #include "engine/base/Time.h"
 #include "engine/particles/ParticleSystem.h"
+#include "engine/physics/Physics.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/ScalePingPong.h"
@@ -12,7 +14,9 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/util/LayerRules.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
 
 namespace halvorn {
@@ -20,7 +24,7 @@ namespace halvorn {
 DESCRIBE(NestSpawner,
          FIELDS(closedWaitMin, closedWaitMax, openDelayMin, openDelayMax, spawnInterval,
                 batchCooldown, spawnCountMin, spawnCountMax, mostAlive, mostEver, triggerDistance,
-                prefab, spawnPoints, particles, heart, openSound),
+                prefab, spawnPoints, hop, particles, heart, openSound),
          CALLS(SetPaused), MUST_HAVE(prefab, spawnPoints))
 
 void NestSpawner::Start() {
@@ -102,6 +106,16 @@ Vector3 NestSpawner::FreePlace(Vector3 place) const {
   return SceneObjectUtility::IsLineBlocked(middle, end) ? middle : place;
 }
 
+/// None where a wall is in the way, or no floor to land on.
+Vector3 NestSpawner::HopFrom(const Transform& point) const {
+  constexpr float kInAir = 0.9f, kDeep = 2;  // seconds, and a little more room; metres
+  const Vector3 speed = point.Rotation() * hop;
+  const Vector3 end = point.Position() + SpatialMath::Flatten(speed) * kInAir;
+  const bool isFree = !SceneObjectUtility::IsLineBlocked(point.Position(), end) &&
+                      Physics::Raycast(end, Vector3::Down, kDeep, kFirmLayers);
+  return isFree ? speed : Vector3::Zero;
+}
+
 void NestSpawner::RunDry() {
   if (body_) body_->regenerate = false;
   if (heart) heart->SetEnabled(false);
@@ -124,6 +138,7 @@ void NestSpawner::SpawnOne() {
   if (!child) return;
   SceneObjectUtility::IgnoreCollisions(gameObject, child);
   child->SetActive(true);
+  if (const auto mass = child->GetComponent<Rigidbody>()) mass->SetVelocity(HopFrom(way));
   if (const auto identity = child->GetComponent<ModuleIdentity>())
     identity->original = prefab->GetComponent<ModuleIdentity>();
   brood_.push_back(child);

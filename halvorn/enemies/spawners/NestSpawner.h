@@ -32,6 +32,7 @@ class NestSpawner : public StunPart, public IStunPartListener, public Successor 
   float triggerDistance = 40;                ///< metres
   Ref<GameObject> prefab;
   std::vector<Ref<Transform>> spawnPoints;
+  Vector3 hop;  ///< metres a second, as its point is turned, with which each one comes out
   Ref<ParticleSystem> particles;  ///< while they come out; may be none
   Ref<ScalePingPong> heart;       ///< beats until it is empty; may be none
   std::string openSound;
@@ -60,6 +61,7 @@ class NestSpawner : public StunPart, public IStunPartListener, public Successor 
   void SpawnOne();
   void RunDry();
   Vector3 FreePlace(Vector3 place) const;
+  Vector3 HopFrom(const Transform& point) const;
 
   State state_{};
   float clock_ = 0;  ///< its own; the times below are by it

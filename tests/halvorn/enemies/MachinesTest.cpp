@@ -40,6 +40,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/util/space/SpatialGridRegistry.h"
 #include "tests/halvorn/enemies/Hunted.h"
 
@@ -607,6 +608,18 @@ TEST_F(Machines, ANestThrowsSparksOnlyWhileItBreeds) {
   nest->GetComponent<StunnableBody>()->StunFor(1, true);
   EXPECT_FALSE(throwsSparks());
   EXPECT_LT(Until(throwsSparks), 20) << "it goes on";
+}
+
+TEST_F(Machines, WhatANestBreedsHopsOutOverItsPetals) {
+  Meet<NestSpawner>("enemies/nest/nest", {0, 0, 30});
+  const auto brood = [] { return Object::FindObjectsOfType<WanderingCreature>(); };
+  Until([&] { return !brood().empty(); });
+  const auto child = brood().front();
+  const auto farOut = [&] {
+    return SpatialMath::Flatten(child->transform->Position() - Vector3(0, 0, 30)).Magnitude();
+  };
+  EXPECT_LT(Until([&] { return farOut() > 3.1f; }), 0.6f) << "it stands between them";
+  EXPECT_GT(child->transform->Position().y, 0.5f) << "it goes through them";
 }
 
 TEST_F(Machines, ANestBreedsNobodyIntoAWallBesideIt) {
