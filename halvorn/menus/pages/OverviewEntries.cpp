@@ -122,7 +122,8 @@ void GridIcon::SetAlpha(float alpha) {
 TextDescription GridIcon::Describe() const {
   if (item) {
     std::string text = item->GetLocalizedDescription();
-    if (isTaken_) text = Localizer::Translate("Taken", kHudTexts);
+    if (isTaken_)
+      text = Localizer::Translate(item->IsGreatMachine() ? "Beaten" : "Broken", kHudTexts);
     return {item->GetLocalizedName(), text, icon->sprite};
   }
   if (stand && stand->GetShownItem())

@@ -193,7 +193,7 @@ void ItemShuffler::Shuffle() {
   if (level->ItemsOf(WorldItemKind::Illusion).empty())
     FirstEncounterTracker::Mention(CaptionSettings::Instance()->itemsShuffled);
   SoundEventManager::PostEvent(shuffleSound, gameObject);
-  ShowNotice(Localizer::Translate("Everything has changed places", kHudTexts));
+  ShowNotice(Localizer::Translate("All finds have changed places", kHudTexts));
 }
 
 }  // namespace halvorn

@@ -244,7 +244,7 @@ void WorldItem::Collect() {
   if (substitute) {
     TakePlaceOf(*substitute, *link);
   } else {
-    const char* notice = kind == WorldItemKind::Machine ? "{0} is beaten" : "{0} taken";
+    const char* notice = kind == WorldItemKind::Machine ? "{0} is beaten" : "{0} broken";
     ShowNotice(Format(Localizer::Translate(notice, kHudTexts), GetLocalizedName()));
     if (kind != WorldItemKind::Objective) SoundEventManager::PostEvent(takenSound);
   }
@@ -306,7 +306,7 @@ void WorldItem::AnnounceRemaining() const {
     return other && other->nameKey == nameKey;
   });
   if (announceRemaining && left > 0)
-    ShowNotice(Format(Localizer::Translate("{0} left: {1}", kHudTexts), GetLocalizedName(), left));
+    ShowNotice(Format(Localizer::Translate("{0}: {1} left", kHudTexts), GetLocalizedName(), left));
   const auto captions = FirstEncounterTracker::Instance();
   if (!captions || (waitForLastOfKind && left > 0)) return;
   if (IsGreatMachine()) return;  // how to fight it comes too late

@@ -91,7 +91,7 @@ class Display : public Arena {
   void Speak() {
     const auto told = Resources::Load<CaptionSequence>("captions/introduction-dash");
     OverlayCaptionPanel::Instance()->ShowOverlay(told, false, true);
-    for (const char* notice : {"Everything has changed places", "Alarm! Ways are closing"})
+    for (const char* notice : {"All finds have changed places", "Alarm! Ways are closing"})
       hud->SpawnUiElement(Localizer::Translate(notice, "Hud"), false, 500, false);
     if (!prompt) prompt = hud->SpawnTextPrompt();
     prompt->SetText(Localizer::Translate("Barred until the alarm ends", "Hud"));
