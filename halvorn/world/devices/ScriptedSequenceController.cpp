@@ -157,8 +157,8 @@ void ScriptedSequenceController::Work() {
   // Elsewhere he may let go as soon as something happens. Whoever needn't hold it can't walk away
   // before the next press.
   const auto text =
-      SaveManager::Options().HoldOrPress("Keep holding, and press these ways from left to right",
-                                         "Leave, or press these ways from left to right");
+      SaveManager::Options().HoldOrPress("Keep holding, and press these directions in turn",
+                                         "Leave, or press these directions in turn");
   ShowTextPrompt()->SetText(Localizer::Translate(text, "Controls"));
   if (Time::unscaledTime < nextInputTime_) return;  // he sees what he has done
   Release(fadingRow_);
