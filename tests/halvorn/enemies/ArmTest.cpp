@@ -1,5 +1,6 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/graphics/Renderer.h"
+#include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/surfaces/Material.h"
 #include "engine/physics/Physics.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -49,6 +50,18 @@ TEST_F(Lash, StrikesWhoStandsStillWithoutPassingThroughHisEyes) {
   }
   EXPECT_TRUE(IsHurt());
   EXPECT_EQ(inside, 0);
+}
+
+TEST_F(Lash, IsSeenHeldByItsPistonsInLongFramesToo) {
+  const auto piston = lash->transform->Find("Left piston");
+  float farthest = 0;  // metres between the piston's end and the link that it holds
+  for (int frame = 0; frame < 8 * 20; ++frame) {
+    world.Step(0.05f);
+    const Vector3 held = SmoothMotion::SeenPlace(*lash->arm->links[5], {});
+    farthest = std::max(farthest, Vector3::Distance(SmoothMotion::SeenPlace(*piston, {}), held));
+  }
+  EXPECT_TRUE(IsHurt());
+  EXPECT_LT(farthest, 0.01f);
 }
 
 TEST_F(Lash, SweepsOnAfterWhoeverWalksAside) {
