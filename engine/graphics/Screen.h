@@ -65,7 +65,7 @@ struct QualitySettings {
   static inline Static<float> renderScale{1.f};
 
   static const std::vector<std::string>& names();  ///< of the levels, the cheapest first
-  /// Low leaves out dark corners, beams and soft edges; shadows reach less far.
+  /// Low leaves out dark corners, lamps' beams and soft edges; shadows reach less far.
   static int GetQualityLevel();
   static void SetQualityLevel(int level);
 };
