@@ -20,6 +20,7 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/LayerRules.h"
 #include "halvorn/util/SharedHelpers.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
 namespace halvorn {
@@ -33,16 +34,42 @@ DESCRIBE(BeamEmitter,
 
 constexpr LayerMask kStopsBeams = kFirmLayers | 1 << Layer::Actor | 1 << Layer::Player;
 
+/// Degrees to each side, at most so many, for which its light gets past the edges of walls: the air
+/// behind those would show it, too. Nobody it finds sees what is below the floor.
+static float SpreadPastWalls(const BeamEmitter& beam, float length, float spread) {
+  constexpr int kSides = 8, kTries = 5;
+  constexpr float kFloor = 0.7f;  // how much it faces up
+  const Vector3 start = beam.transform->Position();
+  const Quaternion way = beam.origin->transform->Rotation();
+  for (int side = 0; side < kSides; ++side) {
+    const auto isBehindWall = [&](float angle) {
+      const Quaternion aside = Quaternion::Euler(0, 0, side * 360.f / kSides);
+      const Vector3 end =
+          start + way * aside * Quaternion::Euler(angle, 0, 0) * Vector3::Forward * length;
+      const RaycastHit hit = Physics::Linecast(start, end, kSolidLayers);
+      return hit && hit.normal.y < kFloor && SceneObjectUtility::IsLineBlocked(end, start);
+    };
+    if (!isBehindWall(spread)) continue;
+    float shut = std::exchange(spread, 0);
+    for (int i = 0; i < kTries; ++i) {
+      const float half = (spread + shut) / 2;
+      (isBehindWall(half) ? shut : spread) = half;
+    }
+  }
+  return spread;
+}
+
 /// The air shows it for so many metres, if it has a light for that. A cone then needs no line, and
 /// as a tripwire it is as wide as it looks.
-static void ShineThroughAir(const BeamEmitter& beam, float length) {
+void BeamEmitter::ShineThroughAir(float length) {
   constexpr float kThinnest = 1;  // degrees
-  const auto air = beam.GetComponent<VolumetricLightSource>();
+  const auto air = GetComponent<VolumetricLightSource>();
   if (!air) return;
+  if (airSpread_ == 0) airSpread_ = air->spotAngle / 2;
   air->range = length;
-  if (beam.IsLinked()) air->spotAngle = std::max(2 * beam.spreadAngle, kThinnest);
-  if (beam.line && beam.coneEnabled)
-    beam.line->SetEnabled(length > 0 && !VolumetricLightCamera::IsSeen());
+  const float spread = IsLinked() ? spreadAngle : SpreadPastWalls(*this, length, airSpread_);
+  air->spotAngle = std::max(2 * spread, kThinnest);
+  if (line && coneEnabled) line->SetEnabled(length > 0 && !VolumetricLightCamera::IsSeen());
 }
 
 void BeamEmitter::Start() {
@@ -78,7 +105,7 @@ void BeamEmitter::SwitchOff() {
   if (!isOn_) return;
   isOn_ = seesPlayer_ = false;
   LogBeam(*this, "off");
-  ShineThroughAir(*this, 0);
+  ShineThroughAir(0);
   if (line) line->SetEnabled(false);
   if (beamCollider) beamCollider->SetEnabled(false);
   if (hum) hum->Stop();
@@ -97,7 +124,7 @@ void BeamEmitter::UpdateBeam() {
   if (hum && !hum->isPlaying()) hum->Play();  // also when its room wakes again
   if (suppressed_) {
     line->startWidth = line->endWidth = 0;
-    ShineThroughAir(*this, 0);
+    ShineThroughAir(0);
     seesPlayer_ = false;
     lastWay_ = {};
     if (beamCollider) beamCollider->SetEnabled(false);
@@ -192,7 +219,7 @@ void BeamEmitter::Draw(Vector3 start, Vector3 end) {
   const float narrow = baseWidth * (Warns() ? kThin : 1);
   const float wide =
       narrow + (coneEnabled ? std::tan(spreadAngle * Mathf::kDeg2Rad) * length * 2 : 0);
-  ShineThroughAir(*this, length);
+  ShineThroughAir(length);
   line->startWidth = reversed ? wide : narrow;
   line->endWidth = reversed ? narrow : wide;
   line->SetPosition(reversed ? 1 : 0, start);

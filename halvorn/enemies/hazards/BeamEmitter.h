@@ -75,6 +75,7 @@ class BeamEmitter : public Behaviour {
   bool Warns() const;
   void PulseSpread();
   void Draw(Vector3 start, Vector3 end);
+  void ShineThroughAir(float length);
   void PlaceHum() const;
   bool TouchesPlayer();
   void TriggerLink();
@@ -89,6 +90,7 @@ class BeamEmitter : public Behaviour {
   float touchesUntil_ = 0;  ///< game time
   float nextImpactAt_ = 0;  ///< game time
   float pulseTime_ = 0;
+  float airSpread_ = 0;  ///< degrees to each side, of its light in the air
   Ref<StunnableBody> ownerBody_;
   Ref<SpinningBeamRotor> rotor_;  ///< that it hangs on; may be none
   Ref<SmoothMotion> carrier_;     ///< that it moves with; may be none

@@ -37,6 +37,7 @@
 #include "halvorn/enemies/turrets/BeamFiringCycle.h"
 #include "halvorn/enemies/turrets/PopUpHousing.h"
 #include "halvorn/enemies/turrets/TrackingTurret.h"
+#include "halvorn/lighting/beams/VolumetricLightSource.h"
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
@@ -386,6 +387,21 @@ TEST_F(Machines, ASweeperLightsUpAndIsHeardBeforeItFires) {
     world.Run(0.5f);  // what it has fired yet
     Heal();
   }
+}
+
+/// The air behind the edge he looks past shone as brightly as that before it.
+TEST_F(Machines, ASweepersLightComesThroughNoWall) {
+  const auto light =
+      Meet("enemies/sweeper/sweeper", {0, 0, 20})->GetComponentInChildren<VolumetricLightSource>();
+  Until([&] { return light->range > 15; });
+  const float wide = light->spotAngle;
+  EXPECT_GT(wide, 10);
+  const auto wall = Box({2.4f, 3, 10}, {4, 6, 0.5f});  // 0.4 m beside its way, 9 m from it
+  world.Run(0.1f);
+  EXPECT_NEAR(light->spotAngle, 2 * 2.5f, 0.7f);
+  Object::Destroy(wall->gameObject);
+  world.Run(0.1f);
+  EXPECT_EQ(light->spotAngle, wide);
 }
 
 /// Of shots that follow so closely every second one counts. It fired more rarely there, and each
