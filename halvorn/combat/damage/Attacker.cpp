@@ -62,7 +62,7 @@ static std::string AdviceOnShots(const ContentDefinition& weapon) {
 static std::string AdviceOn(const DamageInfo& damage) {
   if (IsMaw(damage))
     return Localizer::Translate(
-        "Blades turn inside its shining rim. Whoever dashes in the leap gets across.");
+        "Blades turn inside its shining rim. Jump, then dash, and you are across.");
   const auto body = damage.instigator ? WhoseIs(*damage.instigator) : nullptr;
   if (body) return body->isPlayerBody ? "" : body->GetLocalizedDescription();
   if (const auto blast = damage.source ? damage.source->GetComponent<Explosion>() : nullptr)

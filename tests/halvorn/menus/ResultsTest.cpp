@@ -237,8 +237,7 @@ TEST_F(Results, OfALostRunNameWhateverEndedIt) {
   EXPECT_EQ(nameOf({.instigator = self, .source = blast, .cause = weapon}), "Your own Heron");
   EXPECT_EQ(nameOf({.instigator = self, .source = blast}), "Your own blast");
   EXPECT_EQ(nameOf({.instigator = self, .source = self}), "A maw");
-  EXPECT_EQ(run.advice,
-            "Blades turn inside its shining rim. Whoever dashes in the leap gets across.");
+  EXPECT_EQ(run.advice, "Blades turn inside its shining rim. Jump, then dash, and you are across.");
   const Ref<WeaponItem> gun = Resources::Load<WeaponItem>("enemies/gunner/shot");
   const auto known = world.Create("Roster");
   known->SetActive(false);  // until it has a room, or it reads all there are
