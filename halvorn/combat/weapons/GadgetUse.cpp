@@ -152,7 +152,7 @@ void WeaponController::DropSpentGadget() {
   if (!gadget || gadget->startingCharges < 2) return RefreshHud();
   const auto sounds = SoundLibrary::Instance();
   SoundEventManager::PostEventDelayed("Gadget_Spent", sounds ? sounds->gadgetDropDelay : 0);
-  ShowNotice("{0} is empty");
+  ShowNotice("{0} is used up");
   if (RunRecord* run = SaveManager::CurrentRun()) run->RemoveEntry(gadget);
   EquipSecondary({});
   ranOut = true;
