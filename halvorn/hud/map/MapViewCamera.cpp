@@ -277,7 +277,7 @@ static MapInfo Describe(const MapIconView& view) {
   const auto device = view.GetComponent<InteractableDevice>();
   if (device)
     info.text =
-        device->IsLocked() ? Translate("Locked by the alarm") : InteractableDevice::HowToUnseal();
+        device->IsLocked() ? Translate("Barred by the alarm") : InteractableDevice::HowToUnseal();
   const auto key = view.GetComponent<TimedTargetToggler>();
   if (key && !key->IsOfUse()) info.text = Translate("All sealed ways are open.");
   return info;

@@ -362,7 +362,7 @@ std::string InteractableDevice::HowToUnseal() {
 
 void InteractableDevice::ShowPrompt() {
   const auto say = [](std::string_view text) { return Localizer::Translate(text, kHudTexts); };
-  if (locked_) return probe_->ShowPlainPrompt()->SetText(say("Locked by the alarm"));
+  if (locked_) return probe_->ShowPlainPrompt()->SetText(say("Barred by the alarm"));
   if (!spent_) return probe_->ShowPlainPrompt()->SetText(say("Step closer"));
   if (PlayerCharacter::Instance()->flaggedItemCount <= 0) {
     if (IsKeyLeft())  // it tells where they lie
