@@ -17,6 +17,7 @@
 #include "halvorn/hud/HideWhenUiHidden.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/lighting/beams/VolumetricLightCamera.h"
+#include "halvorn/lighting/film/MultiModeFilterEffect.h"
 #include "halvorn/lighting/film/SunShaftEffect.h"
 #include "halvorn/menus/MainMenuController.h"
 #include "halvorn/platform/CameraQualityApplier.h"
@@ -249,6 +250,17 @@ TEST(CameraQualityApplier, KeepsToTheLevelAndTheSwitches) {
   EXPECT_FALSE(effects->enabled());
   CheatCommands::SetVolumetricLightingOff(true);
   EXPECT_FALSE(light->enabled());
+}
+
+TEST(CameraQualityApplier, ShowsTheChosenLookInTheFilmAndFromAfar) {
+  World world;
+  world.Create<SaveManager>()->options.Set("film", 1);
+  for (const char* eye : {"introduction/film", "game/free-eye"}) {
+    const auto seen = world.Spawn(eye);
+    seen->GetComponentInChildren<CameraQualityApplier>(true)->Apply();
+    const auto look = seen->GetComponentInChildren<MultiModeFilterEffect>(true);
+    EXPECT_TRUE(look && look->enabled()) << eye;
+  }
 }
 
 }  // namespace
