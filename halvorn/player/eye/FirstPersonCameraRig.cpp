@@ -427,8 +427,9 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 
 void FirstPersonCameraRig::LateUpdate() {
   FollowOption();
-  if (Time::deltaTime == 0 || resting) return;
-  lens_.Show(*CachedCamera());
+  if (resting) return;
+  lens_.Show(*CachedCamera());  // the window may change its shape while time stands still
+  if (Time::deltaTime == 0) return;
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
   // What carries the body is drawn between its last two steps.
   const float ahead = motor_->CarriedYaw() * (1 - Time::stepProgress);

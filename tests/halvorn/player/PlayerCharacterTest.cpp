@@ -121,6 +121,8 @@ TEST_F(Character, SeesAsMuchAcrossANarrowPicture) {
   };
   EXPECT_NEAR(width(4 / 3.f), width(16 / 9.f), 0.001f);
   EXPECT_GT(width(21 / 9.f), width(16 / 9.f));
+  Time::timeScale = 0;
+  EXPECT_NEAR(width(4 / 3.f), width(16 / 9.f), 0.001f) << "he pulls the window's edge in a pause";
 }
 
 TEST_F(Character, SeesAsWideAsHeChoosesWhilePaused) {
