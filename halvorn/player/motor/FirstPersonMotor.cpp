@@ -54,8 +54,10 @@ Ref<CharacterController> FirstPersonMotor::Controller() {
 float FirstPersonMotor::SkinWidth() const { return kSkinWidth; }
 Vector3 FirstPersonMotor::Velocity() { return Controller()->velocity; }
 float FirstPersonMotor::SquaredWalkingSpeed() {
-  const Vector3 legs = SpatialMath::Flatten(Hub()->MotorThrottle.Get()) * (60 * Time::timeScale);
-  return std::min(Velocity().SqrMagnitude(), legs.SqrMagnitude());
+  const float perSecond = 60 * Time::timeScale;
+  const Vector3 legs = SpatialMath::Flatten(Hub()->MotorThrottle.Get()) * perSecond;
+  const Vector3 walked = Velocity() - externalForce_ * perSecond;  // also against a belt
+  return std::min(walked.SqrMagnitude(), legs.SqrMagnitude());
 }
 
 // ---- Life --------------------------------------------------------------------------------------

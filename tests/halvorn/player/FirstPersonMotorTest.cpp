@@ -462,6 +462,9 @@ TEST_F(Player, TakesNoStepsOnWhatCarriesHim) {
   world.Run(1.5f);
   EXPECT_GT(Position().x, -2) << "it does";
   EXPECT_TRUE(treads.empty());
+  player->cameraRig->SnapRotation({0, -90});
+  Walk(1.5f);
+  EXPECT_GE(treads.size(), 3u) << "running against it";
 }
 
 TEST_F(Player, GlidesOverStairs) {
