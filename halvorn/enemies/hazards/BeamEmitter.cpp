@@ -37,7 +37,7 @@ constexpr LayerMask kStopsBeams = kFirmLayers | 1 << Layer::Actor | 1 << Layer::
 /// Degrees to each side, at most so many, for which its light gets past the edges of walls: the air
 /// behind those would show it, too. Nobody it finds sees what is below the floor.
 static float SpreadPastWalls(const BeamEmitter& beam, float length, float spread) {
-  constexpr int kSides = 8, kTries = 5;
+  constexpr int kSides = 8, kSteps = 4, kTries = 4;
   constexpr float kFloor = 0.7f;  // how much it faces up
   const Vector3 start = beam.transform->Position();
   const Quaternion way = beam.origin->transform->Rotation();
@@ -49,11 +49,15 @@ static float SpreadPastWalls(const BeamEmitter& beam, float length, float spread
       const RaycastHit hit = Physics::Linecast(start, end, kSolidLayers);
       return hit && hit.normal.y < kFloor && SceneObjectUtility::IsLineBlocked(end, start);
     };
-    if (!isBehindWall(spread)) continue;
-    float shut = std::exchange(spread, 0);
-    for (int i = 0; i < kTries; ++i) {
-      const float half = (spread + shut) / 2;
-      (isBehindWall(half) ? shut : spread) = half;
+    for (int step = 1; step <= kSteps; ++step) {  // from its middle on, or thin posts would slip by
+      float shut = spread * step / kSteps;
+      if (!isBehindWall(shut)) continue;
+      spread *= (step - 1.f) / kSteps;
+      for (int i = 0; i < kTries; ++i) {
+        const float half = (spread + shut) / 2;
+        (isBehindWall(half) ? shut : spread) = half;
+      }
+      break;
     }
   }
   return spread;

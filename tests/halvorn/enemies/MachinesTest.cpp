@@ -396,10 +396,10 @@ TEST_F(Machines, ASweepersLightComesThroughNoWall) {
   Until([&] { return light->range > 15; });
   const float wide = light->spotAngle;
   EXPECT_GT(wide, 10);
-  const auto wall = Box({2.4f, 3, 10}, {4, 6, 0.5f});  // 0.4 m beside its way, 9 m from it
+  const auto post = Box({0.5f, 3, 10}, {0.2f, 6, 0.2f});  // 0.4 m beside its way, 9 m from it
   world.Run(0.1f);
   EXPECT_NEAR(light->spotAngle, 2 * 2.5f, 0.7f);
-  Object::Destroy(wall->gameObject);
+  Object::Destroy(post->gameObject);
   world.Run(0.1f);
   EXPECT_EQ(light->spotAngle, wide);
 }
