@@ -232,7 +232,8 @@ void JumpAbility::ShowLedgeEffect() {
   if (const auto hands = shownEffect_->GetComponent<ItemViewModel>()) hands->JoinCloak();
   PlaceLedgeEffect();
   const auto animation = shownEffect_->GetComponent<Animation>();
-  if (animation && ledgeEffectClip) animation->CrossFade(ledgeEffectClip->Name(), 0.1f);
+  // From its first moment on: a fade would begin where they lie on the edge.
+  if (animation && ledgeEffectClip) animation->Play(ledgeEffectClip->Name());
 }
 
 void JumpAbility::PlaceLedgeEffect() {

@@ -143,6 +143,17 @@ TEST_F(Ledges, ShowHisHandsAsHiddenAsHeIs) {
   EXPECT_EQ(hands->sharedMaterial(), cloak);
 }
 
+TEST_F(Ledges, AreReachedForFromBelowThePicture) {
+  Ledge(3.5f);
+  ASSERT_TRUE(JumpAgainstIt());
+  const auto grip = [&] { return player->jumpAbility->ShownLedgeEffect(); };
+  while (!grip() || !grip()->activeInHierarchy()) world.Step();
+  const auto hands = grip()->GetComponentInChildren<MeshRenderer>()->transform;
+  EXPECT_LT(hands->LocalPosition().y, -0.3f);
+  world.Run(0.2f);
+  EXPECT_NEAR(hands->LocalPosition().y, 0, 0.01f);
+}
+
 TEST_F(Ledges, GiveHoldToBothHandsAtACorner) {
   const auto ledge = Ledge(3.5f);
   for (const float side : {-1.f, 1.f}) {
