@@ -46,7 +46,7 @@ void AnimatedHudElement::ShowPrompt() {
   if (HasText()) return;
   const Ref<NoticeFader> prompt = ShowHoldPrompt();
   prompt->SetText(Localizer::Translate(
-      KitReturn::IsPossible() ? "Choose another kit" : "Back to the counter", kHudTexts));
+      KitReturn::IsPossible() ? "Choose another kit" : "Back to the shop", kHudTexts));
   prompt->SetAction(Bind<&AnimatedHudElement::Use>(this));
 }
 

@@ -138,7 +138,7 @@ std::string UnlockedRow::DescribeOffer() {
     return Format(Localizer::Translate("{0} more coins buy: {1}"), price - coins, name);
   // The counter has none: they wait where he takes his seat.
   const auto offer = isKit ? "Among the kits: {0}, for {1} of your {2} coins"
-                           : "At the base: {0}, for {1} of your {2} coins";
+                           : "In the shop: {0}, for {1} of your {2} coins";
   return Format(Localizer::Translate(offer), name, price, coins);
 }
 
