@@ -1,5 +1,6 @@
 #include "halvorn/bodies/IndicatorTarget.h"
 
+#include "engine/audio/SoundEngine.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
@@ -83,6 +84,13 @@ bool IndicatorTarget::IsFighting() const {
   if (mine_ && mine_->IsActive()) return true;  // they have no eyes
   const auto player = PlayerCharacter::Instance();
   return IsAwake() && player && body->tracker->CurrentTarget() == player->gameObject;
+}
+
+/// Whoever plays without sound has only its mark to tell him when one behind him strikes. Mines
+/// sound with each blink, which would make that flicker.
+bool IndicatorTarget::Warns() const {
+  if (mine_) return mine_->IsActive();
+  return IsFighting() && SoundEngine::Warns(*body->transform);
 }
 
 }  // namespace halvorn

@@ -61,6 +61,7 @@ class IndicatorTarget : public Behaviour {
   Ref<Sprite> Icon() const;
   bool IsAlive() const;
   bool IsFighting() const;      ///< against the player
+  bool Warns() const;           ///< and is about to strike him
   bool IsAwake() const;         ///< its body has somebody to fight
   bool IsTargetActive() const;  ///< something in the level keeps its body from acting
 

@@ -4,7 +4,6 @@
 #include <cmath>
 #include <utility>
 
-#include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
 #include "engine/base/Text.h"
 #include "engine/base/Time.h"
@@ -317,10 +316,7 @@ void OffscreenIndicatorEntry::UpdateColour() {
   constexpr float kBlink = 0.25f;  // seconds that the shortest warning is seen
   const auto settings = HudIndicatorSettings::Instance();
   const bool hasEyes = target->body && target->body->tracker;
-  // Whoever can't hear it has nothing else to tell him when one behind him strikes.
-  if (settings->engagedColours && target->IsFighting() &&
-      SoundEngine::Warns(*target->body->transform))
-    warnedTime_ = Time::time;
+  if (settings->engagedColours && target->Warns()) warnedTime_ = Time::time;
   if (Time::time < warnedTime_ + kBlink)
     element->SetWarning();
   else if (hasEyes && settings->idleColours && !sought && !target->IsAwake())

@@ -121,6 +121,19 @@ TEST_F(Marks, ShineWhileTheirMachineIsAboutToStrike) {
   EXPECT_EQ(wrong, 0);
 }
 
+TEST_F(Marks, ShineSteadilyWhileAMineBlinks) {
+  Box({0, 2, -8}, {20, 4, 1});  // it chases him, and can't get at him
+  const auto stray = world.Spawn("enemies/burr/stray", {0, 2, -14})->GetComponent<StunnableBody>();
+  int changes = 0;
+  bool warned = false;
+  for (int frame = 0; frame < 180; ++frame) {
+    world.Step();
+    const bool warns = stray->indicatorAnchor->Warns();
+    changes += std::exchange(warned, warns) != warns;
+  }
+  EXPECT_EQ(changes, 1);
+}
+
 TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
   Put({0, 1.7f, 30});
   EXPECT_TRUE(Shown().empty()) << "he sees it";
