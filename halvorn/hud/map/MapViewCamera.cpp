@@ -276,8 +276,9 @@ static MapInfo Describe(const MapIconView& view) {
   MapInfo info{thing->GetLocalizedName(), thing->GetLocalizedDescription(), thing->icon};
   const auto device = view.GetComponent<InteractableDevice>();
   if (device)
-    info.text =
-        device->IsLocked() ? Translate("Barred by the alarm") : InteractableDevice::HowToUnseal();
+    info.text = (device->IsLocked() ? Translate("Barred by the alarm")
+                                    : InteractableDevice::HowToUnseal()) +
+                ".";
   const auto key = view.GetComponent<TimedTargetToggler>();
   if (key && !key->IsOfUse()) info.text = Translate("All sealed ways are open.");
   return info;

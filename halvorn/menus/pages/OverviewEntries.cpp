@@ -123,7 +123,7 @@ TextDescription GridIcon::Describe() const {
   if (item) {
     std::string text = item->GetLocalizedDescription();
     if (isTaken_)
-      text = Localizer::Translate(item->IsGreatMachine() ? "Beaten" : "Broken", kHudTexts);
+      text = Localizer::Translate(item->IsGreatMachine() ? "Beaten." : "Broken.", kHudTexts);
     return {item->GetLocalizedName(), text, icon->sprite};
   }
   if (stand && stand->GetShownItem())
