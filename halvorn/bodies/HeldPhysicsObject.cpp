@@ -157,7 +157,8 @@ float HeldPhysicsObject::OverOthers() const {
   return 0;
 }
 
-/// With all of it over the ground below: it would break there as it is thrown.
+/// With all of it over the ground below: it would break there as it is thrown. Slopes and stairs
+/// rise under its corners; what is steeper stands beside it.
 Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
   constexpr float kAbove = 0.1f, kDeepest = 2;  // metres
   float below = size_;                          // more if it hangs askew
@@ -165,8 +166,18 @@ Vector3 HeldPhysicsObject::OffGround(Vector3 place) const {
     if (part.gameObject->layer != Layer::Fringe)
       below = Mathf::Max(below, part.WorldBounds().extents.y);
   const float room = Mathf::Min(below, kDeepest) + kAbove;
-  const RaycastHit ground = Physics::Raycast(place, Vector3::Down, room, kFirmLayers);
-  return ground ? place + Vector3::Up * (room - ground.distance) : place;
+  const RaycastHit ground = Physics::Raycast(place, Vector3::Down, room + size_, kFirmLayers);
+  if (!ground) return place;
+  float highest = ground.point.y;
+  const Quaternion turn = Quaternion::Euler({0, transform->EulerAngles().y, 0});
+  for (const float x : {-size_, size_})
+    for (const float z : {-size_, size_}) {
+      const Vector3 over = ground.point + turn * Vector3(x, size_, z);
+      if (const RaycastHit corner = Physics::Raycast(over, Vector3::Down, size_, kFirmLayers))
+        highest = Mathf::Max(highest, corner.point.y);
+    }
+  place.y = Mathf::Max(place.y, highest + room);
+  return place;
 }
 
 /// And clear of the walls to its left and right.
@@ -359,6 +370,8 @@ void HeldPhysicsObject::FixedUpdate() {
   if (!IsFlying()) return;
   if (struckSomething_) HurtItself();
   velocity_ = rigidbody_->Velocity();
+  spin_ = rigidbody_->AngularVelocity();
+  turn_ = rigidbody_->Rotation();
   flightTime_ += Time::deltaTime;
   if (flightTime_ > weapon_->launchSettings.flightTime) Restore();
 }
@@ -369,7 +382,9 @@ void HeldPhysicsObject::OnCollisionEnter(const Collision& strike) {
   if (!IsFlying() || (player && root == player->transform->Root())) return;
   if (strike.collider->gameObject->layer == Layer::Shell) {  // it flies on, as shots do
     SceneObjectUtility::IgnoreCollisions(gameObject, strike.collider->gameObject);
-    return rigidbody_->SetVelocity(velocity_);
+    rigidbody_->SetVelocity(velocity_);
+    rigidbody_->SetAngularVelocity(spin_);  // turned over, it would break on the floor
+    return rigidbody_->SetRotation(turn_);
   }
   struckSomething_ = true;
   const auto own = GetComponentInChildren<DamageableBody>();

@@ -92,7 +92,9 @@ class HeldPhysicsObject : public Behaviour {
   float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame
   bool isDue_ = false;    ///< it is to be thrown as soon as it is out of the wall
   float flightTime_ = 0;  ///< seconds
-  Vector3 velocity_;      ///< in flight, before it met anything
+  // In flight, before it met anything.
+  Vector3 velocity_, spin_;
+  Quaternion turn_;
   bool struckSomething_ = false;
   float nextScratchTime_ = 0;  ///< game time
 

@@ -129,12 +129,21 @@ TEST_F(Pelican, ThrowsThroughWhatNoShotMeets) {
   const auto sole = world.Create<SphereCollider>({0, 1.5f, 20});
   sole->SetRadius(5);
   sole->gameObject->layer = Layer::Shell;
-  ASSERT_TRUE(Seize(*Crate({0, 0.6f, 6}))->IsHeld());
+  Box({0.4f, 0.9f, 12}, Vector3::One / 2)->gameObject->layer = Layer::Shell;
+  const auto crate = Crate({0, 0.6f, 6});
+  ASSERT_TRUE(Seize(*crate)->IsHeld());
   world.Run(1);
   Aim(victim->transform->Position());
-  Fire(0.1f);
-  world.Run(1);
+  InputEvents::SetAction("Fire1");
+  const Quaternion turn = crate->Rotation();
+  float turned = 0;  // degrees; on its corner it would break on the floor
+  for (int frame = 0; frame < 60; ++frame) {
+    world.Step();
+    if (crate) turned = std::max(turned, Quaternion::Angle(turn, crate->Rotation()));
+  }
+  InputEvents::SetAction("Fire1", 0);
   EXPECT_LT(victim->health, 100);
+  EXPECT_LT(turned, 2);
 }
 
 /// It rolled through the whole hall like a ball.
@@ -282,6 +291,32 @@ TEST_F(Pelican, ThrowsACrateThatHangsAskewPastTheFloor) {
   Fire(0.1f);
   world.Run(1);
   EXPECT_EQ(victim->health, 91);
+}
+
+TEST_F(Pelican, ThrowsACrateOnASlopeAndOnStairs) {
+  Take("weapons/pelican");
+  constexpr float kRise = 0.33f;  // of a metre, for each towards z
+  for (const bool isStairs : {false, true}) {
+    const float up = isStairs ? 50 : 80;  // over the other one
+    if (!isStairs)
+      Box({0, up - 0.53f, 0}, {60, 1, 60}, {-std::atan(kRise) * Mathf::kRad2Deg, 0, 0});
+    for (int step = -25; isStairs && step <= 25; ++step)
+      Box({0, up - 2 + step * 0.6f * kRise, step * 0.6f}, {60, 4, 0.6f});
+    constexpr Vector3 kUp(0, 0, 12), kAcross(12, 0, 0), kBoth(8, 0, 8);
+    for (const Vector3 way : {kUp, kUp, kAcross, kBoth}) {  // once over what is left of another
+      player->motor->SetPosition({0, up + 0.3f, 0});
+      world.Run(0.5f);
+      const auto crate = world.Spawn("props/crate", {0, up + 2.5f, 5})->GetComponent<Rigidbody>();
+      ASSERT_TRUE(Seize(*crate)->IsHeld());
+      world.Run(0.7f);
+      const auto target = Target(Vector3(0, up + 0.6f + way.z * kRise, 0) + way);
+      Aim(target->transform->Position());
+      world.Run(0.6f);
+      Fire(0.1f);
+      world.Run(0.7f);
+      EXPECT_TRUE(!target || target->health < 10) << isStairs << ' ' << way.x << ' ' << way.z;
+    }
+  }
 }
 
 TEST_F(Pelican, HoldsNothingBeforeHisEyeInACorner) {
