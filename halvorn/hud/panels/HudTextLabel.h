@@ -27,6 +27,7 @@ class HudTextLabel : public Behaviour {
   /// Another one; dots are added if it is animated. Instead it may name the button of `action` in
   /// the place of {0}, on whatever he plays with.
   void ShowEntry(std::string_view term, bool animate, std::string_view action = {});
+  bool NamesButton() const { return enabled() && !action_.empty(); }
 
  protected:
   void Start() override;

@@ -108,6 +108,7 @@ void RunFlowController::OnDisable() {
 }
 
 void RunFlowController::Update() {
+  if (captionLabel->NamesButton()) TellOfHaste();  // he may press from now on instead of holding
   if (haste_.Follow(IsActive() && !IsBrowsing())) captionLabel->Hide();
   WatchPresses();
   StepDoor();

@@ -38,6 +38,7 @@
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/hud/indicators/OffscreenIndicatorEntry.h"
+#include "halvorn/hud/panels/HudTextLabel.h"
 #include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/level/rooms/Doorway.h"
@@ -592,9 +593,12 @@ TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
 }
 
 TEST_F(Road, IsShorterForWhoPressesOnTheWay) {
-  SaveManager::Instance()->options.interactHoldAfterUse = true;
   Hold(KeyCode::F, 0.1f);
   ChooseLevel();
+  SaveManager::Instance()->options.interactHoldAfterUse = true;
+  world.Step();
+  EXPECT_EQ(RunFlowController::Instance()->captionLabel->text->text,
+            "Press RETURN to get there sooner");
   Hold(KeyCode::Return, 0.1f);
   const float start = Time::time;
   Until("the lift has arrived", 30, [] { return !IsRiding(); });
