@@ -1,6 +1,5 @@
 #include "halvorn/menus/bindings/BindingGlyph.h"
 
-#include "engine/base/Language.h"
 #include "engine/base/Log.h"
 #include "engine/input/ControllerMap.h"
 #include "engine/input/InputKit.h"
@@ -64,7 +63,7 @@ std::string BindingGlyph::NameOf(const BindingLabel& binding) {
 }
 
 std::string BindingGlyph::NameOf(const ElementMap& binding) {
-  return NameOf(BindingLabel{ToUpper(binding.Label()), {}});
+  return NameOf(BindingLabel{InputManager::LabelOf(binding), {}});
 }
 
 void BindingGlyph::Show(const BindingLabel& binding, Image& picture, Label& text) {

@@ -306,9 +306,14 @@ Ref<ElementMap> InputManager::GetInteractElementMap(ControllerKind kind) {
   return FindActionElementMap(kind, kInteract);
 }
 
+std::string InputManager::LabelOf(const ElementMap& binding) {
+  const std::string sign = binding.Label();
+  return sign == "ß" ? sign : ToUpper(sign);  // as on its key, not "SS"
+}
+
 BindingLabel InputManager::GetBindingLabel(Ref<ElementMap> binding) const {
   if (!binding) return {};
-  BindingLabel result{ToUpper(binding->Label()), {}};
+  BindingLabel result{LabelOf(*binding), {}};
   const bool isJoystick = binding->controllerMap->kind == ControllerKind::Joystick;
   for (const InputGlyph& glyph : isJoystick ? joystickGlyphs : keyboardGlyphs)
     if (glyph.elementName == binding->elementName) {

@@ -121,6 +121,7 @@ class InputManager : public SingletonBehaviour<InputManager> {
     return GetBindingLabel(FindActionElementMap(kind, action));
   }
   BindingLabel GetBindingLabel(Ref<ElementMap> binding) const;
+  static std::string LabelOf(const ElementMap& binding);
 
   /// "[ RETURN ]": what takes the player on.
   std::string ConfirmPromptText() const;
