@@ -251,7 +251,8 @@ std::vector<Vector2Int> Screen::Resolutions() {
   SDL_GetDesktopDisplayMode(display, &desktop);
   // The desktop keeps its own size, which larger pictures would only be squeezed into. Its density
   // is a rounded one.
-  const float widest = desktop.w * Density() + 2, highest = desktop.h * Density() + 2;
+  const float density = Density();
+  const float widest = desktop.w * density + 2, highest = desktop.h * density + 2;
   for (int i = SDL_GetNumDisplayModes(display) - 1; i >= 0; --i) {
     SDL_DisplayMode mode;
     if (SDL_GetDisplayMode(display, i, &mode) != 0 || mode.w > widest || mode.h > highest) continue;
@@ -259,6 +260,9 @@ std::vector<Vector2Int> Screen::Resolutions() {
     const Vector2Int size(mode.w, mode.h);
     if (sizes.empty() || sizes.back() != size) sizes.push_back(size);
   }
+  if (sizes.empty() && desktop.w > 0)  // SDL forgets them when a Wayland desktop changes its scale
+    sizes.emplace_back(static_cast<int>(desktop.w * density),
+                       static_cast<int>(desktop.h * density));
   if (sizes.empty()) sizes.emplace_back(screen.width, screen.height);
   return sizes;
 }
