@@ -92,11 +92,12 @@ class HeldPhysicsObject : public Behaviour {
   float yaw_ = 0;         ///< degrees; how its holder was turned in the last frame
   bool isDue_ = false;    ///< it is to be thrown as soon as it is out of the wall
   float flightTime_ = 0;  ///< seconds
+  bool struckSomething_ = false;
+  float nextScratchTime_ = 0;  ///< game time
+
   // In flight, before it met anything.
   Vector3 velocity_, spin_;
   Quaternion turn_;
-  bool struckSomething_ = false;
-  float nextScratchTime_ = 0;  ///< game time
 
   // How it was before.
   float drag_ = 0, angularDrag_ = 0;

@@ -337,6 +337,16 @@ TEST_F(Gadget, CountsUprightAboveItselfHoweverItRolls) {
   EXPECT_GT(fastest, 5);
 }
 
+TEST_F(Gadget, CallsWithItsHornsUpHoweverItLands) {
+  for (const float turn : {70.f, 110.f, 150.f}) {
+    const auto cuckoo = world.Spawn("gadgets/devices/cuckoo", {0, 1, 8});
+    cuckoo->transform->SetEulerAngles({turn, 0, 0});
+    world.Run(4);
+    EXPECT_GT(cuckoo->transform->Up().y, 0.5f) << turn;
+    Object::Destroy(cuckoo);
+  }
+}
+
 TEST_F(Gadget, FliesOverTheRailBeforeHim) {
   constexpr struct {
     float high, place, pitch, farther;  // than that, in metres
