@@ -64,15 +64,18 @@ static float SpreadPastWalls(const BeamEmitter& beam, float length, float spread
 }
 
 /// The air shows it for so many metres, if it has a light for that. A cone then needs no line, and
-/// as a tripwire it is as wide as it looks.
+/// as a tripwire it is as wide as it looks. Others open slowly behind a post: they fill his view,
+/// and would flash as he runs past a row of them.
 void BeamEmitter::ShineThroughAir(float length) {
   constexpr float kThinnest = 1;  // degrees
+  constexpr float kOpens = 20;    // degrees a second
   const auto air = GetComponent<VolumetricLightSource>();
   if (!air) return;
   if (airSpread_ == 0) airSpread_ = air->spotAngle / 2;
-  air->range = length;
   const float spread = IsLinked() ? spreadAngle : SpreadPastWalls(*this, length, airSpread_);
-  air->spotAngle = std::max(2 * spread, kThinnest);
+  const bool wasOn = std::exchange(air->range, length) > 0;
+  const float most = wasOn && !IsLinked() ? air->spotAngle + kOpens * Time::deltaTime : 180;
+  air->spotAngle = std::max(std::min(2 * spread, most), kThinnest);
   if (line && coneEnabled) line->SetEnabled(length > 0 && !VolumetricLightCamera::IsSeen());
 }
 

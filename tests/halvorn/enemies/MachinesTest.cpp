@@ -401,6 +401,8 @@ TEST_F(Machines, ASweepersLightComesThroughNoWall) {
   EXPECT_NEAR(light->spotAngle, 2 * 2.5f, 0.7f);
   Object::Destroy(post->gameObject);
   world.Run(0.1f);
+  EXPECT_LT(light->spotAngle, wide - 3) << "it flashes behind a row of them";
+  world.Run(0.4f);
   EXPECT_EQ(light->spotAngle, wide);
 }
 
