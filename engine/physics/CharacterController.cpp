@@ -102,6 +102,7 @@ class Mover {
       AddPieces(solid, *solid->shape, pose, space, kZero, pieces_);
       if (solid->form.isClosed && AddWayOut(*solid, pose))
         for (std::size_t i = first; i < pieces_.size(); ++i) pieces_[i].isSkin = true;
+      if (first < pieces_.size() && pieces_[first].kind == Piece::kCore) LeaveHull(first);
     }
   }
 
@@ -135,12 +136,27 @@ class Mover {
     for (const Vec& way : {kUp, Vec(1, 0, 0), Vec(-1, 0, 0), Vec(0, 0, 1), Vec(0, 0, -1)})
       if (const float time = FindBack(solid, pose, middle, way); time < nearest)
         nearest = time, out = way;
-    Piece block{Piece::kBox, &solid, btTransform::getIdentity()};
-    block.half = Vec(kFar, kFar, kFar);
-    block.pose.setOrigin(middle + out * (nearest - kFar));
-    block.bounds = Box::Around(block.pose.getOrigin(), block.half);
-    pieces_.push_back(block);
+    AddBlock(solid, middle + out * nearest, out);
     return true;
+  }
+
+  /// A big block that ends at `on`, where `out` leads away from it.
+  void AddBlock(const Solid& solid, const Vec& on, const Vec& out) {
+    Piece block{Piece::kBox, &solid, btTransform(shortestArcQuat(kUp, out), on - out * kFar)};
+    block.half = Vec(kFar, kFar, kFar);
+    block.bounds = Box::Around(block.pose.getOrigin(), block.half * 2);
+    pieces_.push_back(block);
+  }
+
+  /// Where a hull has come round the body, such a block takes its place, too: all around are rims
+  /// of its triangles, which would hold the body there.
+  void LeaveHull(std::size_t first) {
+    Touch near = Nearest(Bare(kZero), pieces_[first]);
+    for (std::size_t i = first + 1; i < pieces_.size() && near.distance >= 0; ++i)
+      near = std::min(near, Nearest(Bare(kZero), pieces_[i]));
+    if (near.distance > radius_ - kGap) return;
+    pieces_.resize(first);
+    AddBlock(*near.solid, near.point, near.normal);
   }
 
   /// With `brushesPast` nothing light at its side holds it: physics moves that out of the way.

@@ -91,12 +91,16 @@ Touch NearCore(const Axis& axis, const Piece& core) {
   const btMatrix3x3& turn = core.pose.getBasis();
   const Vec foot = (axis.foot - core.pose.getOrigin()) * turn, top = foot + axis.length * turn;
   Touch near{-kNever};
+  float from = 0, to = 1;  // what part of the axis is inside
   for (int i = 0; i < core.hull->m_faces.size(); ++i) {
     const btFace& face = core.hull->m_faces[i];
     const Vec normal = NormalOf(face);
-    const float a = normal.dot(foot), b = normal.dot(top);
-    const float distance = std::min(a, b) + face.m_plane[3];
+    const float a = normal.dot(foot) + face.m_plane[3], b = normal.dot(top) + face.m_plane[3];
+    const float distance = std::min(a, b);
     if (distance >= 0) return {kNever};
+    if (a > 0) from = std::max(from, a / (a - b));
+    if (b > 0) to = std::min(to, a / (a - b));
+    if (from >= to) return {kNever};
     if (distance <= near.distance) continue;
     near.distance = distance;
     near.normal = turn * normal;

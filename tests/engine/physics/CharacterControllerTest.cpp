@@ -42,9 +42,10 @@ void Sheet(int columns, int rows, const std::function<Vector3(int, int)>& point)
   GameObject::Create("Sheet")->AddComponent<MeshCollider>()->SetSharedMesh(mesh);
 }
 
-/// A block 6 m wide and 4 m high around the origin, as triangles or as their hull.
-void MeshBlock(bool isConvex) {
+/// A block 6 m wide and 4 m high, as triangles or as their hull.
+void MeshBlock(bool isConvex, Vector3 middle = {}) {
   auto block = GameObject::Create("Block");
+  block->transform->SetPosition(middle);
   block->transform->SetLocalScale({6, 4, 6});
   auto collider = block->AddComponent<MeshCollider>();
   collider->SetSharedMesh(Mesh::Primitive(PrimitiveType::Cube));
@@ -214,6 +215,15 @@ INSTANTIATE_TEST_SUITE_P(
                {0, -0.3f, 0},
                40,
                {1.5f, 2 + kGap, 0}},
+        Course{"out from below a hull round its head",
+               [] {
+                 MeshBlock(true, {0.4f, 3.4f, 0.3f});
+                 Box({7, 1, 0}, {1, 2, 10});
+               },
+               {0, 0, 0},
+               {0.1f, -0.3f, 0},
+               80,
+               {6.5f - kRadius - kGap, kGap, 0}},
         Course{"out of a closed mesh",
                [] { MeshBlock(false); },
                {2.4f, 0, 0},
