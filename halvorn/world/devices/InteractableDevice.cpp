@@ -265,7 +265,7 @@ Routine InteractableDevice::HideWhatLiesBehind() {
 
 void InteractableDevice::ShowLocked() {
   // Ways outside open again only for whoever comes.
-  const bool standsOpen = deviceType == Type::Passage && !usable_ && !opening_;
+  const bool standsOpen = deviceType == Type::Passage && !usable_;
   if (!std::exchange(locked_, true)) stoodOpen_ = standsOpen;
   CloseNow();
   Show(lockedLook);

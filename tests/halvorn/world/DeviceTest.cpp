@@ -183,6 +183,20 @@ TEST_F(Device, LetsNobodyThroughItsBars) {
   EXPECT_FALSE(IsClosed(*door) || bars->activeSelf());
 }
 
+/// As when he hits one thing after another that hangs in a Web.
+TEST_F(Device, StandsOpenAgainAfterTwoShortAlarms) {
+  const auto way = world.Spawn("modules/connector", {0, 3.8f, 20});
+  const auto door = way->GetComponent<InteractableDevice>();
+  for (int alarm = 0; alarm < 2; ++alarm) {
+    world.Run(0.2f);
+    door->ShowLocked();
+    world.Run(0.2f);
+    door->ShowNormal();
+  }
+  world.Run(1);
+  EXPECT_FALSE(IsClosed(*door));
+}
+
 TEST_F(Device, ClosesOnNobody) {
   const auto way = world.Spawn("modules/connector", {60, 3.8f, 20});
   const auto door = way->GetComponent<InteractableDevice>();
