@@ -347,6 +347,23 @@ TEST_F(Gadget, CallsWithItsHornsUpHoweverItLands) {
   }
 }
 
+/// They came back down to whoever had thrown them uphill, and burst there.
+TEST_F(Gadget, StaysOnASlopeOnceItHasRolled) {
+  Box({0, 50, 0}, {60, 1, 60}, {-15, 0, 0});
+  constexpr struct {
+    const char* name;
+    float time;  // seconds
+  } devices[] = {{"rooster", 3.8f}, {"flea", 6}, {"cuckoo", 6}};
+  for (const auto& [name, time] : devices) {
+    const auto device = world.Spawn("gadgets/devices/" + std::string(name), {0, 51, 0});
+    device->GetComponent<Rigidbody>()->SetVelocity({0, 0, 8});
+    world.Run(time);
+    EXPECT_LT(device->GetComponent<Rigidbody>()->Velocity().Magnitude(), 0.1f) << name;
+    EXPECT_GT(device->transform->Position().z, 0.5f) << name;
+    Object::Destroy(device);
+  }
+}
+
 TEST_F(Gadget, FliesOverTheRailBeforeHim) {
   constexpr struct {
     float high, place, pitch, farther;  // than that, in metres
