@@ -286,6 +286,11 @@ bool OffscreenIndicatorEntry::Fights() const {
   return target->IsFighting() || Time::time < foughtTime + kCalm;
 }
 
+bool OffscreenIndicatorEntry::Warns() const {
+  constexpr float kBlink = 0.25f;  // seconds that the shortest warning is seen
+  return Time::time < warnedTime + kBlink;
+}
+
 /// It fights the player, or is the next to be found.
 bool OffscreenIndicatorEntry::IsClear() const { return sought || Fights(); }
 
@@ -313,11 +318,10 @@ void OffscreenIndicatorEntry::UpdateScale(float step) {
 }
 
 void OffscreenIndicatorEntry::UpdateColour() {
-  constexpr float kBlink = 0.25f;  // seconds that the shortest warning is seen
   const auto settings = HudIndicatorSettings::Instance();
   const bool hasEyes = target->body && target->body->tracker;
-  if (settings->engagedColours && target->Warns()) warnedTime_ = Time::time;
-  if (Time::time < warnedTime_ + kBlink)
+  if (settings->engagedColours && target->Warns()) warnedTime = Time::time;
+  if (Warns())
     element->SetWarning();
   else if (hasEyes && settings->idleColours && !sought && !target->IsAwake())
     element->SetIdle();

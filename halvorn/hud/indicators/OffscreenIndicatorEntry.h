@@ -63,6 +63,7 @@ class OffscreenIndicatorEntry : public Tracked {
   Ref<Transform> wayOut;  ///< that he has to take to get there, so that its mark points to it
   std::optional<Vector3> stairs;         ///< to that one; their foot comes first
   float foughtTime = -Mathf::kInfinity;  ///< game time at which it fought him last
+  float warnedTime = -Mathf::kInfinity;  ///< the same, at which it was about to strike him
 
   /// Where the mark belongs; false when it needs none now. Marks are placed from the middle of the
   /// left side of their area.
@@ -73,6 +74,7 @@ class OffscreenIndicatorEntry : public Tracked {
   bool IsSeen() const { return presence_ > 0; }
   /// Against the player, also if it has just lost him, as behind the frame of a door.
   bool Fights() const;
+  bool Warns() const;  ///< it shines
   bool StandsAtRim() const { return isAtRim_ && IsSeen() && element; }
   /// Marks that stand there make room for one another.
   static void KeepApart(std::vector<OffscreenIndicatorEntry*>& marks);
@@ -129,7 +131,6 @@ class OffscreenIndicatorEntry : public Tracked {
   float beside_ = 1;                  ///< of that, for how far its target is from right behind him
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture
   float neededTime_ = 0;              ///< game time at which it was needed last
-  float warnedTime_ = -1;             ///< the same, of a warning
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked
   std::vector<Framed> framed_;
   float nextGathering_ = 0;  ///< game time

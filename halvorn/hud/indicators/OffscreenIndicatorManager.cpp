@@ -386,13 +386,14 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
   OffscreenIndicatorEntry::KeepApart(*atRim);
 }
 
-/// The nearest ones lie on top.
+/// The nearest ones lie on top, and above these who is about to strike: the ends of a compass hold
+/// all that are behind him.
 void OffscreenIndicatorManager::SortMarks() {
   const Vector3 player = PlayerCharacter::Instance()->transform->Position();
   std::ranges::sort(entries_, std::greater(), [&](const auto& entry) {
     constexpr float kPeace = 1000;  // metres that those seem further off who fight nobody
     const float distance = Vector3::Distance(entry->target->transform->Position(), player);
-    return entry->Fights() ? distance : distance + kPeace;
+    return distance + (entry->Warns() ? -kPeace : entry->Fights() ? 0 : kPeace);
   });
   int below = -1;
   for (const auto& entry : entries_) {

@@ -134,6 +134,16 @@ TEST_F(Marks, ShineSteadilyWhileAMineBlinks) {
   EXPECT_EQ(changes, 1);
 }
 
+TEST_F(Marks, LieOnTopWhileTheirMachineIsAboutToStrike) {
+  const auto near = Put({0, 1.7f, -10}), far = Put({0, 1.7f, -30});
+  const auto layer = [](const auto& it) { return it->entry->element->transform->SiblingIndex(); };
+  Shown();
+  ASSERT_GT(layer(near), layer(far));
+  far->entry->warnedTime = Time::time;
+  world.Step();
+  EXPECT_GT(layer(far), layer(near)) << "on a compass it lay below";
+}
+
 TEST_F(Marks, ShowOnlyWhatCannotBeSeenAndLeaveTheCrosshairFree) {
   Put({0, 1.7f, 30});
   EXPECT_TRUE(Shown().empty()) << "he sees it";
