@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Scratch.h"
@@ -16,7 +17,7 @@ namespace engine {
 DESCRIBE(Animation, FIELDS(clip, clips, playAutomatically, speed), ALIAS(Play, PlayClip),
          CALLS(Stop))
 
-static Static<std::vector<Ref<Animation>>> animations;
+static Static<std::vector<Ref<Animation>>> animations, newcomers;
 
 /// The state of a clip by name, or by the last part of its path; without a name, of `clip`.
 int Animation::Find(std::string_view name) {
@@ -65,7 +66,9 @@ void Animation::Stop() {
 
 void Animation::OnEnable() {
   animations->push_back(this);
-  if (playAutomatically && clip) Play();
+  if (!playAutomatically || !clip) return;
+  Play();
+  newcomers->push_back(this);
 }
 
 /// What is switched off in the middle of a clip has done with it when it comes back.
@@ -108,6 +111,12 @@ void Animation::AdvanceAll() {
   Scratch<std::vector<Ref<Animation>>> all;
   *all = *animations;  // events may change the list
   for (Animation& animation : Alive(*all)) animation.Advance(Time::deltaTime * animation.speed);
+  newcomers->clear();
+}
+
+void Animation::ShowNewcomers() {
+  const auto all = std::exchange(*newcomers, {});
+  for (Animation& animation : Alive(all)) animation.Advance(0);
 }
 
 }  // namespace engine

@@ -34,6 +34,8 @@ class Animation : public Behaviour {
   AnimationState& State(std::string_view name);
 
   static void AdvanceAll();
+  /// What has come since then begins with its clip, too, and isn't drawn at rest first.
+  static void ShowNewcomers();
 
  protected:
   void OnEnable() override;

@@ -13,5 +13,6 @@ static void Animate() {
 }
 
 AT_START(Frame::On(Frame::kAnimation, &Animate));
+AT_START(Frame::On(Frame::kAudio, &Animation::ShowNewcomers));
 
 }  // namespace engine

@@ -55,6 +55,18 @@ class Juggler : public Behaviour {
 };
 DESCRIBE(Juggler, CALLS(Swap))
 
+/// Switches something on once a frame's animations are over.
+class LateWaker : public Behaviour {
+ public:
+  Ref<GameObject> sleeper;
+
+ protected:
+  void LateUpdate() override { sleeper->SetActive(true); }
+
+  TYPE(LateWaker, Behaviour)
+};
+DESCRIBE(LateWaker)
+
 class Animated : public Content {
  protected:
   Animated() {
@@ -241,6 +253,15 @@ TEST_F(Animated, SingleClipsPlayForwardsAndBackwards) {
   LogCapture log;
   animation->Play("nonsense");
   EXPECT_EQ(log.Lines().size(), 1u);
+}
+
+TEST_F(Animated, ClipsAreSeenFromTheFrameInWhichTheirObjectsCome) {
+  chest->AddComponent<Animation>()->clip = Resources::Load<AnimationClip>("open");
+  chest->SetActive(false);
+  lid->SetLocalRotation(Quaternion::Euler(0, 0, 90));
+  world_.Create<LateWaker>()->sleeper = chest;
+  world_.Step();
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 0, 0.1f);
 }
 
 TEST_F(Animated, TablesAndClipsMayGoWhileTheyPlay) {
