@@ -202,7 +202,8 @@ Vector2 OffscreenIndicatorEntry::KeepOff(const IndicatorView& view, Vector2 spot
   return kept - whole;
 }
 
-/// What passes behind him goes from one end to the other, which nobody sees.
+/// What passes behind him goes from one end to the other, which nobody sees. Whoever is about to
+/// strike stays at its end meanwhile, and is seen.
 Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
   const Transform& eye = *view.camera->transform;
   const Vector3 ahead = eye.Forward(), way = SeenPoint() - eye.Position();
@@ -210,8 +211,10 @@ Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
                                        std::atan2(way.x, way.z) * Mathf::kRad2Deg);
   constexpr float kBehind = 15;  // degrees
   beside_ = Mathf::Clamp01((180 - std::abs(turn)) / kBehind);
-  const float side = Mathf::Clamp(turn / view.horizontalFov, -1.0f, 1.0f);
-  return {(side + 1) * view.area.x * 0.5f, 0};
+  if (beside_ == 1 || !Warns()) isRight_ = turn > 0;
+  if (Warns()) beside_ = 1;
+  const float aside = Mathf::Min(std::abs(turn) / view.horizontalFov, 1.f);
+  return {(1 + (isRight_ ? aside : -aside)) * view.area.x * 0.5f, 0};
 }
 
 void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {

@@ -129,6 +129,7 @@ class OffscreenIndicatorEntry : public Tracked {
   float scale_ = 0;                   ///< of its mark
   float strength_ = 0;                ///< of its opacity
   float beside_ = 1;                  ///< of that, for how far its target is from right behind him
+  bool isRight_ = false;              ///< on a compass
   Vector2 behind_;                    ///< how far it is off its spot there, of the picture
   float neededTime_ = 0;              ///< game time at which it was needed last
   std::vector<Ref<Renderer>> given_;  ///< the target's own, as last asked

@@ -488,6 +488,24 @@ TEST_F(Marks, OnACompassLeadToWhatHeHasToHit) {
   EXPECT_LT(RectTransform::Of(*target->entry->element)->AnchoredPosition().x, middle - 50);
 }
 
+TEST_F(Marks, OnACompassShowWhoIsAboutToStrikeRightBehindHim) {
+  world.Create<SaveFiles>();
+  world.Create<SaveManager>()->options.optionValueC = 2;
+  const auto target = Put({0, 1.7f, -30});
+  world.Run(1);
+  const IndicatorElement& mark = *target->entry->element;
+  EXPECT_LT(mark.group->Alpha(), 0.1f) << "it changes ends there";
+  target->entry->warnedTime = Time::time;
+  world.Run(0.1f);
+  const float place = RectTransform::Of(mark)->AnchoredPosition().x;
+  for (const float x : {-0.5f, 0.5f}) {
+    target->transform->SetPosition({x, 1.7f, -30});
+    world.Step();
+    EXPECT_GT(mark.group->Alpha(), 0.4f);
+    EXPECT_EQ(RectTransform::Of(mark)->AnchoredPosition().x, place);
+  }
+}
+
 class Frames : public Arena {};
 
 TEST_F(Frames, AreNoThinnerOnALargeScreen) {
