@@ -181,6 +181,10 @@ RaycastHit BeamEmitter::Cast(Vector3 from, Vector3 way, float length) {
 
 RaycastHit BeamEmitter::FirstInWay(Vector3 from, Vector3 way, float length) const {
   const auto own = transform->Root(), ignored = ignorePlayerHierarchy ? PlayersRoot() : nullptr;
+  // Rays only meet what they come at. Where it begins inside him, it gets no further.
+  if (const auto him = PlayersRoot(); him && him != own && him != ignored)
+    for (const auto& body : Physics::OverlapSphere(from, 0.01f, 1 << Layer::Player))
+      if (body->transform->Root() == him) return {body, nullptr, body->transform, from, -way, 0};
   for (const RaycastHit& hit : Physics::RaycastAll(from, way, length, kStopsBeams)) {
     const auto root = hit.collider->transform->Root();
     if (root != own && root != ignored) return hit;

@@ -155,6 +155,12 @@ TEST_F(Hazard, ARotorsBeamShowsWhereItIsAboutToBurn) {
   EXPECT_GT(Lost(), 0);
 }
 
+TEST_F(Hazard, ARotorsBeamsHitWhoStandsAgainstItsHub) {
+  world.Spawn("enemies/rotor/rotor", Position() + Vector3(0, 0, 1.5f));
+  world.Run(8);
+  EXPECT_GT(Lost(), 0);
+}
+
 /// Between two of them it is quiet, or he couldn't tell when to jump.
 TEST_F(Hazard, EachBeamOfARotorIsHeardToCome) {
   world.Spawn("enemies/rotor/rotor", Position() + Vector3(0, 0, 6));
