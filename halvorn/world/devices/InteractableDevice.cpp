@@ -307,14 +307,17 @@ static Routine FadeFrom(Color before, Ref<Renderer> lamp, Ref<Material> look) {
 }
 
 void InteractableDevice::Show(const DeviceLook& look) {
-  // What bars a way comes in its own colour.
-  const bool brightens = &look == &normalLook && gameObject->activeInHierarchy();
+  // What bars a way comes in its own colour, and an alarm leaves a sealed one as softly.
+  const auto fades = [&](const Ref<Material>& before) {
+    const bool wasLocked = before == lockedLook.frame || before == lockedLook.sign;
+    return (&look == &normalLook || wasLocked) && gameObject->activeInHierarchy();
+  };
   const auto paint = [&](const std::vector<Ref<Renderer>>& renderers, Ref<Material> material) {
     if (!material) return;
     for (Renderer& renderer : Alive(renderers)) {
       const auto before = renderer.sharedMaterial();
       renderer.SetMaterial(material);
-      if (brightens && before && before != material)
+      if (before && before != material && fades(before))
         StartCoroutine(FadeFrom(before->color(), &renderer, material));
     }
   };

@@ -131,7 +131,11 @@ TEST_F(Device, TurnsFromInkToLightWithoutAFlash) {
     door->signs[0]->GetPropertyBlock(block);
     return block.GetColor("color").g;
   };
+  door->ShowLocked();
+  world.Run(1);
   door->ShowSpent();
+  world.Step();
+  EXPECT_GT(fade(), 0) << "after an alarm";
   world.Run(1);
   player->flaggedItemCount = 1;
   door->UnlockWithKey();
