@@ -201,13 +201,19 @@ TEST(EffectShowcase, IsLedByAControllerToo) {
   EXPECT_EQ(show->CurrentEffect(), 2);
 }
 
-TEST(EffectShowcase, NeedsNoMouse) {
-  World world;
+/// The group whose effects begin where one clicks.
+static Ref<ShowcaseCameraOrbit> OpenForClicks(World& world) {
   SceneManager::LoadSceneNow("effects");
   world.Step();
   const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
   orbit->SelectEnvironment(3);
   orbit->SelectGroup(1);
+  return orbit;
+}
+
+TEST(EffectShowcase, NeedsNoMouse) {
+  World world;
+  const auto orbit = OpenForClicks(world);
   const int before = orbit->groupB->transform->ChildCount();
   InputEvents::Press(KeyCode::F);
   world.Run(0.1f);
@@ -234,11 +240,7 @@ TEST(EffectShowcase, NeedsNoMouse) {
 
 TEST(EffectShowcase, SwitchesTheLightsOfWhatWasAlreadyClickedToo) {
   World world;
-  SceneManager::LoadSceneNow("effects");
-  world.Step();
-  const auto orbit = Object::FindObjectOfType<ShowcaseCameraOrbit>();
-  orbit->SelectEnvironment(3);
-  orbit->SelectGroup(1);
+  const auto orbit = OpenForClicks(world);
   for (const bool lit : {true, false, true}) {
     orbit->SetLightsVisible(lit);
     orbit->groupB->SpawnAtScreenPoint(AimedPoint(), 14);
