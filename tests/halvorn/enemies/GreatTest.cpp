@@ -393,6 +393,14 @@ TEST_P(Great, TakesBackWhatWasCutShort) {
     }
 }
 
+TEST_F(Arena, AMarkIsWholeFromItsFirstFrame) {
+  const auto strike =
+      GroundStrike::Place(Resources::Load<GameObject>("great/walker/stamp"), {0, 0, 30}, {});
+  world.Step(0);  // or a pause begins now
+  for (const Vector3& vertex : strike->mark->GetComponent<MeshRenderer>()->mesh()->vertices)
+    ASSERT_TRUE(std::isfinite(vertex.y));
+}
+
 /// From its first frame on, whenever in a frame it begins.
 TEST_F(Arena, AMarkAndItsHoopAreNeverSeenWiderThanWhatTheyHurt) {
   Ref<GroundStrike> drop;
