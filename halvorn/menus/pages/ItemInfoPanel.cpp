@@ -62,7 +62,7 @@ void ItemInfoPanel::ShowCaptionOf(const ContentDefinition& item) {
 std::string_view ItemInfoPanel::KindOfItem(const ContentDefinition& item) {
   if (dynamic_cast<const WeaponItem*>(&item)) return "Weapon";
   const auto gadget = dynamic_cast<const StatModifierDefinition*>(&item);
-  return gadget && gadget->statFlag ? "Carried" : "Gadget";
+  return gadget && gadget->statFlag ? "To carry" : "Gadget";
 }
 
 /// With its row, or the page would keep a gap for it.

@@ -109,7 +109,7 @@ void ItemDisplayStand::ShowItem(Ref<WeaponItem> item) {
 void ItemDisplayStand::ShowStatItem(Ref<StatModifierDefinition> item) {
   if (!item) return Log::Error("There is no gadget for this stand", this);
   statItem = item;
-  Show(*item, item->modelPrefab, item->statFlag ? "Carried" : "Gadget");
+  Show(*item, item->modelPrefab, item->statFlag ? "To carry" : "Gadget");
 }
 
 void ItemDisplayStand::Show(const ContentDefinition& item, Ref<GameObject> prefab,
