@@ -164,6 +164,21 @@ TEST_F(HeldWeapon, LeapsWithAnIbisToWhomItStrikes) {
   EXPECT_LT(body->health, 100);
 }
 
+/// The leap takes him round whatever he stands against.
+TEST_F(HeldWeapon, HitsWithAnIbisWhomItLeapsPast) {
+  const auto gunner = world.Spawn("enemies/gunner/gunner", {0, 0, 2});
+  gunner->GetComponent<StunnableBody>()->StunFor(20, true);
+  const auto body = gunner->GetComponent<StunnableBody>()->damageBody;
+  slot->Equip(Resources::Load<WeaponItem>("weapons/ibis"));
+  world.Run(1);
+  body->health = body->maxHealth = 100;
+  Aim({0.6f, 1.3f, 2});
+  Fire(0.1f);
+  world.Run(1);
+  EXPECT_GT(Position().z, 1) << "past it";
+  EXPECT_LT(body->health, 100);
+}
+
 /// Or he would think that he still hurts somebody.
 TEST_F(HeldWeapon, KicksNoMoreOnceItIsDry) {
   for (const char* weapon : {"weapons/hoopoe", "weapons/lyrebird"}) {

@@ -20,6 +20,7 @@
 #include "halvorn/player/PlayerEventHub.h"
 #include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/util/Looks.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/pools/ObjectPool.h"
 #include "halvorn/util/time/TimeScaleUtility.h"
 
@@ -63,6 +64,8 @@ void FirstPersonWeaponRig::TryAttack() {
   if (!weapon_ || !weapon_->IsViewModelVisible() || Time::time < nextAttackTime_) return;
   if (const auto hub = weapon_->Hub(); !hub || hub->SelectSlot.IsActive()) return;
   nextAttackTime_ = Time::time + attackInterval;
+  const auto aimed = FindBefore().collider;
+  target_ = aimed && HealthComponent::FindFor(aimed) ? aimed : nullptr;
   if (randomProfiles) PickRandomProfile();
   SetHandState(kSwingState, false);
   SetHandState(kReadyState, true);
@@ -98,19 +101,45 @@ void FirstPersonWeaponRig::Swing() {
   TimerScheduler::Schedule(impactDelay, Bind<&FirstPersonWeaponRig::Impact>(this), &step_);
 }
 
-void FirstPersonWeaponRig::Impact() {
-  if (!IsInHand()) return ResetAttack();
+Vector3 FirstPersonWeaponRig::Shoulder() {
+  Vector3 place = CachedRoot()->Position();
+  place.y = eye_->transform->Position().y;
+  return place;
+}
+
+/// He hits what he looks at, and be it between two shields; or else what is beside it.
+RaycastHit FirstPersonWeaponRig::FindBefore() {
   constexpr LayerMask kUntouched = 1u << Layer::IgnoreRaycast | 1u << Layer::ThrownWeapon |
                                    1u << Layer::HiddenSegment | 1u << Layer::Shell |
                                    1u << Layer::Player;
-  Vector3 from = CachedRoot()->Position();
-  from.y = eye_->transform->Position().y;
-  const Vector3 way = eye_->transform->Forward();
-  // He hits what he looks at, and be it between two shields; or else what is beside it.
-  RaycastHit hit = Physics::Raycast(from, way, hitRange, ~kUntouched);
+  const Vector3 from = Shoulder(), way = eye_->transform->Forward();
+  const RaycastHit hit = Physics::Raycast(from, way, hitRange, ~kUntouched);
+  if (hit && HealthComponent::FindFor(hit.collider)) return hit;
+  const RaycastHit beside = Physics::SphereCast(from, hitRadius, way, hitRange, ~kUntouched);
+  return beside ? beside : hit;
+}
+
+/// Whoever leaps at somebody right before him slides off and past, and has him at his side as the
+/// blade comes down.
+RaycastHit FirstPersonWeaponRig::FindPassed() {
+  if (!target_ || !target_->enabled()) return {};
+  const Vector3 from = Shoulder(), point = target_->ClosestPoint(from);
+  const float distance = Vector3::Distance(from, point);
+  if (distance > hitRange || SceneObjectUtility::IsLineBlocked(from, point)) return {};
+  const auto body = target_->AttachedRigidbody();
+  return {target_,
+          body,
+          body ? body->transform : target_->transform,
+          point,
+          (from - point).Normalized(),
+          distance};
+}
+
+void FirstPersonWeaponRig::Impact() {
+  if (!IsInHand()) return ResetAttack();
+  RaycastHit hit = FindBefore();
   if (!hit || !HealthComponent::FindFor(hit.collider))
-    if (const auto beside = Physics::SphereCast(from, hitRadius, way, hitRange, ~kUntouched))
-      hit = beside;
+    if (const auto passed = FindPassed()) hit = passed;
   if (hit) {
     SpawnImpactEffects(hit);
     ApplyHit(hit);

@@ -4,6 +4,7 @@
 
 namespace engine {
 class AudioClip;
+class Collider;
 struct RaycastHit;
 }  // namespace engine
 
@@ -59,6 +60,9 @@ class FirstPersonWeaponRig : public FrameworkBehaviour {
   void PickRandomProfile();
   void Swing();
   void Impact();
+  Vector3 Shoulder();  ///< from where he strikes
+  RaycastHit FindBefore();
+  RaycastHit FindPassed();
   void ApplyHit(const RaycastHit& hit);
   void SpawnImpactEffects(const RaycastHit& hit);
   void PlayImpactReaction();
@@ -70,6 +74,7 @@ class FirstPersonWeaponRig : public FrameworkBehaviour {
   Ref<FirstPersonWeaponModel> weapon_;
   Ref<FirstPersonCameraRig> eye_;
   Ref<WeaponController> controller_;
+  Ref<Collider> target_;  ///< whom he struck at; may be none
   float nextAttackTime_ = 0;
   int lastProfile_ = 0;
   ScheduledCallbackHandle step_;  ///< what comes next in this strike
