@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/animation/Animation.h"
 #include "engine/animation/InverseKinematics.h"
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Log.h"
@@ -152,7 +153,7 @@ void StunnableBody::EndStun() {
   // Who has begun to fly meanwhile doesn't fall again.
   if (std::exchange(falls_, false) && body && body->useGravity) body->useGravity = usedGravity_;
   if (stunHighlight) stunHighlight->TurnOff();
-  if (stunEffect_) ObjectPool::DespawnObject(std::exchange(stunEffect_, nullptr));
+  EndStunEffect();
 }
 
 void StunnableBody::SetPartsStunned(bool stunned) {
@@ -189,6 +190,14 @@ void StunnableBody::SpawnStunEffect() {
   stunEffect_->transform->SetLocalPosition(Vector3::Zero);
   stunEffect_->transform->SetLocalRotation(Quaternion::Identity);
   stunEffect_->transform->SetLocalScale(Vector3::One * stunEffectScale);
+}
+
+void StunnableBody::EndStunEffect() {
+  constexpr float kCloses = 0.14f;  // seconds
+  const Ref<GameObject> effect = std::exchange(stunEffect_, nullptr);
+  if (!effect) return;
+  if (const auto hoop = effect->GetComponentInChildren<Animation>()) hoop->Play("stunned-ends");
+  ObjectPool::Despawn(effect, kCloses);
 }
 
 /// For some seconds it has been stuck in a wall, or outside without a way to fly back.

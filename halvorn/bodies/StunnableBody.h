@@ -133,6 +133,7 @@ class StunnableBody : public DormancySwitch {
   void SetPartsStunned(bool stunned);
   void Stop(Behaviour& part);
   void SpawnStunEffect();
+  void EndStunEffect();
 
   bool IsWorthWaking(const NavNode& next) const;
   bool MaySleep(const NavNode& next) const;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/World.h"
+#include "engine/animation/Animation.h"
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/physics/Collider.h"
@@ -110,10 +111,15 @@ TEST_F(StunnableBodyTest, StopsItsPartsUntilItRecovers) {
   EXPECT_FALSE(legs->enabled());
   EXPECT_TRUE(rotor->stunned);
   EXPECT_EQ(body->transform->ChildCount(), 1) << "the effect";
-  world.Run(1.1f);
+  const auto hoop = body->GetComponentInChildren<Animation>();
+  world.Run(0.5f);
+  EXPECT_NEAR(hoop->transform->LocalScale().x, 1, 0.01f);
+  world.Run(0.6f);
   EXPECT_FALSE(body->isStunned);
   EXPECT_TRUE(legs->enabled());
   EXPECT_FALSE(rotor->stunned);
+  EXPECT_LT(hoop->transform->LocalScale().x, 0.8f) << "it closes";
+  world.Run(0.1f);
   EXPECT_EQ(body->transform->ChildCount(), 0);
 }
 
