@@ -131,6 +131,14 @@ TEST_P(Great, EndsTheLevelThoughItsRoomSleepsWhenItIsBeaten) {
   ExpectThatItPaysBeforeTheLevelEnds();
 }
 
+/// It bounced off the bright edge at the top, and burst at the feet of whoever had thrown it.
+TEST_P(Great, LetsWhatIsThrownOutOfItsHollowOverTheEdge) {
+  const auto rooster = world.Spawn("gadgets/devices/rooster", {3, 7.8f, -46.8f});
+  rooster->GetComponent<Rigidbody>()->SetVelocity({0, 0, -13});
+  world.Run(3);
+  EXPECT_LT(rooster->transform->Position().z, -50);
+}
+
 /// On the ground and in the air, and as it wakes: a lantern held the serpent down as it came out.
 TEST_P(Great, LeavesItsGuardsRoom) {
   auto spots = hall->GetComponentsInChildren<SpatialGridTag>();
