@@ -71,12 +71,13 @@ void BeamEmitter::ShineThroughAir(float length) {
   constexpr float kOpens = 20;    // degrees a second
   const auto air = GetComponent<VolumetricLightSource>();
   if (!air) return;
+  const bool wasOn = std::exchange(air->range, length) > 0;
+  if (line && coneEnabled) line->SetEnabled(length > 0 && !VolumetricLightCamera::IsSeen());
+  if (length == 0) return;  // nor is there a width to look for
   if (airSpread_ == 0) airSpread_ = air->spotAngle / 2;
   const float spread = IsLinked() ? spreadAngle : SpreadPastWalls(*this, length, airSpread_);
-  const bool wasOn = std::exchange(air->range, length) > 0;
   const float most = wasOn && !IsLinked() ? air->spotAngle + kOpens * Time::deltaTime : 180;
   air->spotAngle = std::max(std::min(2 * spread, most), kThinnest);
-  if (line && coneEnabled) line->SetEnabled(length > 0 && !VolumetricLightCamera::IsSeen());
 }
 
 void BeamEmitter::Start() {

@@ -58,6 +58,15 @@ class Marks : public Arena {
     Aim({0, 1.7f, 50});
   }
   Ref<IndicatorTarget> Put(Vector3 place) { return world.Create<IndicatorTarget>(place); }
+  /// The way from the player's room to another one, 300 m ahead.
+  Ref<InteractableDevice> JoinNextRoom() {
+    const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
+    for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
+    const auto passage = world.Create<InteractableDevice>({0, 4, 150});
+    passage->rooms = {here, there};
+    here->connections = there->connections = {passage};
+    return passage;
+  }
   /// Seen from the middle of the picture, in canvas units.
   std::vector<Vector2> Shown() {
     world.Run(1.2f);
@@ -302,12 +311,7 @@ TEST_F(Marks, LeadOutsideToAKeyThatLiesInNoHallInReach) {
 
 /// Where he could do nothing but be told to find it.
 TEST_F(Marks, LeadToWhatProtectsALockAndThenToThat) {
-  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
-  for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
-  const auto passage = world.Create<InteractableDevice>({0, 4, 150});
-  passage->rooms = {here, there};
-  here->connections = there->connections = {passage};
-  passage->ShowSpent();
+  JoinNextRoom()->ShowSpent();
   const auto machine = world.Spawn("enemies/lid/lid", {0, 0, 300})->GetComponent<StunnableBody>();
   const auto lock = world.Spawn("props/lock", {5, 0, 20});
   const auto warden = world.Spawn("props/warden", {-20, 0, 30})->GetComponent<WorldItem>();
@@ -320,11 +324,7 @@ TEST_F(Marks, LeadToWhatProtectsALockAndThenToThat) {
 
 /// Whoever looked for somebody to throw a machine at was led to the one in his hand, by no mark.
 TEST_F(Marks, LeadPastTheMachineInHisHand) {
-  const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
-  for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
-  const auto passage = world.Create<InteractableDevice>({0, 4, 150});
-  passage->rooms = {here, there};
-  here->connections = there->connections = {passage};
+  const auto passage = JoinNextRoom();
   const auto next = world.Spawn("enemies/lid/lid", {0, 0, 300})->GetComponent<StunnableBody>();
   const auto held = world.Spawn("enemies/runner/runner", {0, 0.8f, 12});
   marks->lastMachines = 0;
