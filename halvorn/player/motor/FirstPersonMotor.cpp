@@ -545,8 +545,9 @@ void FirstPersonMotor::LeaveGround() {
 /// high above a lift as anywhere. Beside it he flies on as he was carried.
 void FirstPersonMotor::FlyOnIfBeside(Vector3 feet) {
   constexpr float kAbove = 0.5f, kHigh = 6;  // metres
-  const RaycastHit below = Physics::Raycast(feet + Vector3::Up * kAbove, Vector3::Down,
-                                            kAbove + kHigh, 1 << Layer::Platform);
+  const float radius = Hub()->Radius.Get();  // on its rim, too, he stands on it
+  const RaycastHit below = Physics::SphereCast(feet + Vector3::Up * (kAbove + radius), radius,
+                                               Vector3::Down, kAbove + kHigh, 1 << Layer::Platform);
   if (!gravityOff && below.transform == carrier_.Platform()) return;
   AddForce(carried_ / FrameDelta());
   carrier_.LetGo();

@@ -328,6 +328,18 @@ TEST_F(Player, JumpsAsHighAboveALift) {
   }
 }
 
+/// It threw him up with each hop, and then off.
+TEST_F(Player, StaysOnTheRimOfALiftOnWhichHeJumps) {
+  const auto lift =
+      world.Spawn("devices/lift", {0, 0, 10})->GetComponentInChildren<MovingPlatform>();
+  player->motor->SetPosition({0, 0.6f, 6.9f});
+  world.Run(1.5f);
+  Hold("Jump", 0.1f);
+  world.Run(3);
+  EXPECT_NEAR(Position().z, 6.9f, 0.05f);
+  EXPECT_NEAR(Position().y, lift->transform->Position().y, 0.2f);
+}
+
 /// It gets as fast as 8 metres a second.
 TEST_F(Player, IsSeenToStandOnALiftThatRises) {
   const auto& eye = player->cameraRig->transform;
