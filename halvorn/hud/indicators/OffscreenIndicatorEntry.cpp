@@ -184,12 +184,16 @@ static std::pair<float, float> Crossing(Vector2 from, Vector2 way, const Rect& r
 /// How far a mark has to stand off a spot: towards the middle from whatever is to be read there,
 /// and away from the crosshair. In canvas units.
 Vector2 OffscreenIndicatorEntry::KeepOff(const IndicatorView& view, Vector2 spot) const {
+  constexpr float kBeak = 12;  // canvas units by which a beak reaches into the room round a plate
   const Vector2 middle(0.5f, 0.5f), way = spot - middle;
+  const float beak = isAtRim_ ? kBeak * scale_ : 0;
+  const Vector2 more(beak / view.area.x, beak / view.area.y);
   float reach = 1;
   for (bool isMoved = true; isMoved;) {  // off one it may come to lie on the next
     isMoved = false;
     for (const Rect& rect : view.taken) {
-      const auto [enters, leaves] = Crossing(middle, way, rect);
+      const auto [enters, leaves] =
+          Crossing(middle, way, Rect::MinMax(rect.Min() - more, rect.Max() + more));
       if (enters <= 0 || enters >= reach || leaves <= reach) continue;
       reach = enters;
       isMoved = true;

@@ -447,6 +447,19 @@ TEST_F(Marks, StayWholeInThePictureHoweverLargeTheyAre) {
   EXPECT_GE(beak.TransformPoint({kEnd, 0, 0}).x, 0);
 }
 
+TEST_F(Marks, PointToWhatIsAboveHimFromBelowAPlate) {
+  const auto plate = RectTransform::Of(*marks->frame);
+  plate->SetAnchorMin({0.4f, 0.8f});
+  plate->SetAnchorMax({0.6f, 0.9f});
+  marks->keptFree = {plate};
+  const auto above = Put({0, 22, 5});
+  world.Run(0.1f);
+  above->entry->foughtTime = Time::time;
+  ASSERT_EQ(Shown().size(), 1u);
+  const Transform& beak = *above->entry->element->beak->transform;
+  EXPECT_LT(beak.TransformPoint({48, 0, 0}).y, plate->WorldCorners()[0].y);
+}
+
 TEST_F(Marks, OnACompassKeepClearOfTheListBesideIt) {
   world.Create<SaveFiles>();
   world.Create<SaveManager>()->options.optionValueC = 2;
