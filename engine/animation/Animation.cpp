@@ -110,8 +110,8 @@ void Animation::Advance(float seconds) {
 void Animation::AdvanceAll() {
   Scratch<std::vector<Ref<Animation>>> all;
   *all = *animations;  // events may change the list
-  for (Animation& animation : Alive(*all)) animation.Advance(Time::deltaTime * animation.speed);
   newcomers->clear();
+  for (Animation& animation : Alive(*all)) animation.Advance(Time::deltaTime * animation.speed);
 }
 
 void Animation::ShowNewcomers() {

@@ -14,5 +14,6 @@ static void Animate() {
 
 AT_START(Frame::On(Frame::kAnimation, &Animate));
 AT_START(Frame::On(Frame::kAudio, &Animation::ShowNewcomers));
+AT_START(Frame::On(Frame::kAudio, &Animator::ShowNewcomers));
 
 }  // namespace engine

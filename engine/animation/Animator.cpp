@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <set>
+#include <utility>
 
 #include "engine/base/Log.h"
 #include "engine/base/Static.h"
@@ -26,7 +27,7 @@ struct Animator::Notice {
 };
 Static<std::vector<Animator::Notice>> Animator::notices_;
 
-static Static<std::vector<Ref<Animator>>> animators;
+static Static<std::vector<Ref<Animator>>> animators, newAnimators;
 static Static<std::set<std::string>> unknownNames;
 
 int Animator::StringToHash(std::string_view name) {
@@ -165,6 +166,7 @@ void Animator::OnEnable() {
   Table();
   if (!keepState && !wasDisabledAlone_) Restart();
   animators->push_back(this);
+  newAnimators->push_back(this);
 }
 
 void Animator::OnDisable() {
@@ -297,6 +299,7 @@ void Animator::Advance(float seconds) {
 }
 
 void Animator::AdvanceAll() {
+  newAnimators->clear();
   for (Animator& animator : Alive(*animators)) {
     Log::Guard("Animator", &animator, [&] { animator.Advance(Time::deltaTime); });
   }
@@ -310,6 +313,12 @@ void Animator::AdvanceAll() {
       Log::Exception("Animator", notice.to.Get());
     }
   }
+}
+
+void Animator::ShowNewcomers() {
+  const auto all = std::exchange(*newAnimators, {});
+  for (Animator& animator : Alive(all))
+    if (animator.Table()) animator.Pose();
 }
 
 }  // namespace engine

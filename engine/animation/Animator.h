@@ -68,6 +68,8 @@ class Animator : public Behaviour {
   void SetLayerWeight(int layer, float weight);
 
   static void AdvanceAll();
+  /// What has come since then is in its state's pose, too, and isn't drawn at rest first.
+  static void ShowNewcomers();
 
  protected:
   void OnEnable() override;

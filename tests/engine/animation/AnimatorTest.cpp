@@ -264,6 +264,16 @@ TEST_F(Animated, ClipsAreSeenFromTheFrameInWhichTheirObjectsCome) {
   EXPECT_NEAR(lid->LocalEulerAngles().z, 0, 0.1f);
 }
 
+TEST_F(Animated, TablesAreSeenFromTheFrameInWhichTheirObjectsCome) {
+  const auto animator = Animate();
+  animator->Play("Opening", 0, 1);
+  chest->SetActive(false);
+  lid->SetLocalRotation(Quaternion::Identity);
+  world_.Create<LateWaker>()->sleeper = chest;
+  world_.Step();
+  EXPECT_NEAR(lid->LocalEulerAngles().z, 90, 0.1f);
+}
+
 TEST_F(Animated, TablesAndClipsMayGoWhileTheyPlay) {
   Write("swap.clip", R"({ "events": [[0, "Swap"]] })");
   Write("large.animator", R"({ "layers": [
