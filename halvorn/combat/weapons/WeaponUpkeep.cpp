@@ -10,6 +10,7 @@
 #include "halvorn/combat/weapons/view/FirstPersonWeaponRig.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponShooter.h"
 #include "halvorn/combat/weapons/view/ItemViewModel.h"
+#include "halvorn/combat/weapons/view/Unfolding.h"
 #include "halvorn/core/InputService.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/WeaponHudPanel.h"
@@ -223,6 +224,7 @@ void WeaponController::StopHoldSound() {
 void WeaponController::HideFiringObject() {
   const auto weapon = HeldWeapon();
   if (!weapon || !IsModelVisible()) return;
+  if (const auto fan = firingObject_->GetComponentInChildren<Unfolding>()) fan->LeaveLikeness();
   firingObject_->SetActive(false);
   SoundEventManager::PostEvent(weapon->releaseSoundEvent, gameObject);
 }

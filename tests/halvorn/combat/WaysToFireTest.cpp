@@ -517,6 +517,19 @@ TEST_F(WayToFire, PoursNoLongerForWhoOnlyTaps) {
   EXPECT_LT(shownFor(0.05f, 0.07f), held * 1.1f);
 }
 
+TEST_F(WayToFire, FoldsUpAFanThatStopsNothingAnyMore) {
+  const auto hand = Take("weapons/peacock");
+  Fire(0.5f);
+  while (hand->IsModelVisible()) world.Step();
+  const auto fan = GameObject::Find("Feathers fold up");
+  ASSERT_TRUE(fan);
+  EXPECT_GT(fan->transform->LossyScale().x, 0.9f);
+  world.Run(0.08f);
+  EXPECT_LT(fan->transform->LossyScale().x, 0.5f);
+  world.Run(0.08f);
+  EXPECT_FALSE(fan);
+}
+
 /// Whatever he strikes it with.
 TEST_F(WayToFire, LetsHimHearWhenArmourHolds) {
   world.Create<SoundEventManager>();

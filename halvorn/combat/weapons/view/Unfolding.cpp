@@ -3,8 +3,10 @@
 #include <cmath>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/scene/Describe.h"
 #include "engine/scene/Transform.h"
+#include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 
 namespace halvorn {
 
@@ -21,6 +23,23 @@ void Unfolding::Update() {
   if (age_ >= time) return;
   age_ += Time::deltaTime;
   Show();
+}
+
+void Unfolding::LeaveLikeness() {
+  const auto from = GetComponent<MeshRenderer>();
+  const auto likeness =
+      GameObject::Create(gameObject->Name() + " fold up", transform->Parent()->Parent());
+  likeness->layer = gameObject->layer;
+  likeness->transform->SetPositionAndRotation(transform->Position(), transform->Rotation());
+  likeness->transform->SetLocalScale(transform->LocalScale());
+  const auto seen = likeness->AddComponent<MeshRenderer>();
+  seen->SetSharedMesh(from->sharedMesh());
+  seen->SetMaterial(from->sharedMaterial());
+  seen->shadowCastingMode = from->shadowCastingMode;
+  const auto folding = likeness->AddComponent<ScaleDownAndDestroy>();
+  folding->duration = time;
+  folding->destroyObject = true;
+  folding->Begin();
 }
 
 void Unfolding::Show() {

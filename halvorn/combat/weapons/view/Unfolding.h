@@ -10,6 +10,9 @@ class Unfolding : public Behaviour {
  public:
   float time = 0.12f;  ///< seconds
 
+  /// Before what it hangs on is switched off: its likeness stays, and folds up.
+  void LeaveLikeness();
+
  protected:
   void Awake() override;
   void OnEnable() override;
