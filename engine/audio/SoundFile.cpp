@@ -13,14 +13,18 @@ namespace engine {
 
 constexpr int kChannels = 2, kBytes = 2;  // of each value
 
-SoundFile::SoundFile(const std::string& path) : file_(path, std::ios::binary) {
-  if (!file_) throw std::runtime_error(Text(path, " can't be written"));
+SoundFile::SoundFile(const std::string& path) : path_(path), file_(path, std::ios::binary) {
   WriteHead();
+  Check();
 }
 
 SoundFile::~SoundFile() {
   file_.seekp(0);
   WriteHead();  // now that its size is known
+}
+
+void SoundFile::Check() const {
+  if (!file_) throw std::runtime_error(Text(path_, " can't be written"));
 }
 
 void SoundFile::WriteHead() {
@@ -53,6 +57,7 @@ void SoundFile::Listen(float seconds) {
     }
     size_ += kStretch * kChannels * kBytes;
   }
+  Check();
 }
 
 }  // namespace engine

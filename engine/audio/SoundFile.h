@@ -14,11 +14,14 @@ class SoundFile {
   ~SoundFile();
   SoundFile(const SoundFile&) = delete;
 
+  /// Throws like the constructor, say when the disk is full.
   void Listen(float seconds);
 
  private:
+  void Check() const;
   void WriteHead();
 
+  std::string path_;
   std::ofstream file_;
   std::uint32_t size_ = 0;  ///< bytes of sound
   double owed_ = 0;         ///< samples that have passed and aren't written yet

@@ -13,6 +13,7 @@
 #include "engine/audio/AudioSource.h"
 #include "engine/audio/Bus.h"
 #include "engine/audio/SoundEngine.h"
+#include "engine/audio/SoundFile.h"
 #include "engine/base/Log.h"
 #include "engine/base/Time.h"
 #include "engine/physics/Collider.h"
@@ -475,6 +476,11 @@ TEST_F(Audio, FaultsAreToldOnceAndStaySilent) {
   Write("second.bank", R"({ "events": { "Knock": [] } })");
   SoundEngine::LoadBank("second");
   EXPECT_TRUE(log.Contains("Knock is never heard: halfgood.bank has"));
+}
+
+TEST_F(Audio, ARecordingTellsThatItsDiskIsFull) {
+  SoundFile recording("/dev/full");
+  EXPECT_THROW(recording.Listen(1), std::runtime_error);
 }
 
 }  // namespace
