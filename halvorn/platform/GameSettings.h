@@ -61,7 +61,7 @@ struct ImpactSettings {
 struct TuningEntry {
   std::string key;
   Ref<Asset> value;  ///< the icon of a kind
-  Ref<Asset> extra;
+  Ref<Asset> extra;  ///< what else belongs to it
 };
 
 /// What holds for the whole game; `assets/settings/GameSettings.asset`.
@@ -78,17 +78,20 @@ class GameSettings : public SingletonAsset<GameSettings> {
   AlertSettings levelSettings;
   ImpactSettings impactSettings;
 
-  float buildFactorA = 0.2f;  ///< for the doors of a level, as the next two
-  float buildFactorB = 0.4f;
-  float buildFactorC = 0.3f;
-  float playerHoldHeight = 0.15f;
-  float rollFixedValue = 0.7f;
-  FloatRange rollRange{0.3f, 0.5f};
+  float buildFactorA = 0.2f;         ///< without a Sealer the next two count only so much
+  float buildFactorB = 0.4f;         ///< 0 to 1: part of the ways outside that is sealed
+  float buildFactorC = 0.3f;         ///< the same of the ways between rooms
+  float playerHoldHeight = 0.15f;    ///< seconds that the player is held where he is put
+  float rollFixedValue = 0.7f;       ///< keys for each seal, where there are Sealers
+  FloatRange rollRange{0.3f, 0.5f};  ///< the same elsewhere
+
+  // How much longer a heavy hit flashes than a light one; see EvaluateCurveScale.
   bool curveEnabled = true;
-  float curveInputMin = 0;
-  float curveInputMax = 0;
-  float curveScale = 0;  ///< what EvaluateCurveScale gives where the curve is 1
-  AnimationCurve scaleCurve;
+  float curveInputMin = 0;    ///< hit points at the curve's 0
+  float curveInputMax = 0;    ///< and at its 1
+  float curveScale = 0;       ///< times as long where the curve gives 1
+  AnimationCurve scaleCurve;  ///< 0 to 1 over 0 to 1
+
   std::string menuSceneName = "menu";
   float lowAmmoFraction = 0.25f;    ///< of a full magazine
   bool decalsOff = false;           ///< hits leave no marks
@@ -126,7 +129,7 @@ class GameSettings : public SingletonAsset<GameSettings> {
   static const AlertSettings& Level() { return Instance()->levelSettings; }
   static const ImpactSettings& Impacts() { return Instance()->impactSettings; }
 
-  /// Either the fixed value or a random one from the range.
+  /// Keys for each seal: the fixed value, or one drawn from the range.
   float RollCount(bool useFixed) const;
   /// From 1 to curveScale along the curve; 1 while it is off.
   float EvaluateCurveScale(float x) const;

@@ -44,7 +44,7 @@ class Shader : public Asset {
   /// The shader assets/shaders/NAME.shader; none when there is no such file.
   static Ref<Shader> Find(std::string_view name);
   static int PropertyToID(std::string_view name) { return PropertyId(name).value; }
-  /// Compiles all shaders there are. Gives the number of those that are broken.
+  /// Compiles all variants of all shaders there are. Gives the number of those that are broken.
   static int WarmupAllShaders();
 
   /// Whether it has been read and its device can run it.

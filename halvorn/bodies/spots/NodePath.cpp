@@ -25,7 +25,8 @@ static float Distance(const NavNode& a, const NavNode& b) {
 }
 
 NodePath::Nodes NodePath::Find(Ref<NavNode> from, Ref<NavNode> to, bool orNear) {
-  constexpr float kHaste = 2;  // prefers what leads straight there to what may be shorter
+  // Prefers few steps straight there to what may be shorter: what lies ahead adds up at each.
+  constexpr float kHaste = 2;
   if (!from || !to) return {};
   std::vector<ChainArcPoint> points;  // never grows beyond its room, as they know one another
   points.reserve(kMostPoints);

@@ -9,7 +9,7 @@ namespace halvorn {
 
 /// A node that a search has come to, and by which way.
 struct ChainArcPoint {
-  float score = 0;  ///< of the way so far, and what may still be ahead; metres
+  float score = 0;  ///< metres so far and, added up at each node on the way, what lay ahead there
   Ref<NavNode> node;
   const ChainArcPoint* parent = nullptr;  ///< none where the search began
 };

@@ -25,12 +25,12 @@ class ContentCatalog : public Asset {
   Ref<Sprite> icon;
   int sortOrder = 0;
   std::string descriptionFallback;
-  int valueA = 100;       ///< shown on his page
-  std::string unlockKey;  ///< what must have been found before; empty for nothing
-  int containerCount = 4;
+  int valueA = 100;        ///< coins that he costs
+  std::string unlockKey;   ///< what must have been found before; empty for nothing
+  int containerCount = 4;  ///< pockets that his page shows; he has one
   Ref<PlayerModifierAsset> movementModifier;                ///< in a run
   std::vector<Ref<WeaponItem>> startingItems;               ///< at most four
-  std::vector<Ref<StatModifierDefinition>> containerItems;  ///< one for each container
+  std::vector<Ref<StatModifierDefinition>> containerItems;  ///< gadgets to use, in his pockets
   std::vector<Ref<ContentDefinition>> heldItems;            ///< gadgets that work by themselves
   float hitPoints = 10;                                     ///< each is shown as ten
   float speedMultiplier = 1;

@@ -22,7 +22,7 @@ Contour Join(std::vector<Edge> edges);
 Loop RectangleLoop(Vector2 size, Vector2 center = {});
 /// Starts half a side off the axes, so that a cut through the middle meets no corner.
 Loop EllipseLoop(Vector2 size, int sides, Vector2 center = {});
-/// Starts and ends on the line between them, which is closed through the middle.
+/// A slice of an ellipse between two angles, in degrees from the x axis: its middle, then its rim.
 Loop SectorLoop(Vector2 size, int sides, float from, float to);
 /// With arcs in place of its corners. They shrink where edges are too short.
 Loop Rounded(const Loop& loop, float radius, bool open = false);

@@ -101,9 +101,9 @@ float TetherSegment::DistanceToNext() const {
 }
 
 void TetherSegment::Start() {
-  const auto body = heart ? heart->GetComponent<DamageableBody>() : nullptr;
-  if (body && breakLink)
-    body->AddDestroyedCallback(Bind<&SegmentBreakLink::Break>(breakLink.Get()));
+  const auto core = heart ? heart->GetComponent<DamageableBody>() : nullptr;
+  if (core && breakLink)
+    core->AddDestroyedCallback(Bind<&SegmentBreakLink::Break>(breakLink.Get()));
 }
 
 void TetherSegment::Prepare() {
