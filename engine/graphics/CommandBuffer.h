@@ -16,7 +16,6 @@
 namespace engine {
 
 class ComputeShader;
-class Renderer;
 
 /// What is drawn into or read from: a texture, or one that is known when the commands run.
 struct RenderTarget {

@@ -7,9 +7,6 @@
 
 namespace engine {
 
-class ControllerMap;
-class InputPlayer;
-
 /// Texts by name, kept somewhere.
 class KeyValueStorage {
  public:

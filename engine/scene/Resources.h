@@ -10,8 +10,6 @@
 
 namespace engine {
 
-class GameObject;
-
 /// What lies below assets/, by name: read once, then shared by all, until the game ends. Writing to
 /// a loaded asset changes it for everybody, but never its file.
 ///

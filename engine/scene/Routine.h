@@ -11,7 +11,6 @@
 namespace engine {
 
 class AsyncOperation;
-class Behaviour;
 
 // What a routine can wait for: `co_await Seconds(2);`
 struct NextFrame {};

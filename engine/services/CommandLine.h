@@ -9,7 +9,6 @@ namespace engine {
 
 class Component;
 struct Field;
-struct TypeInfo;
 
 /// Calls an operation or reads and sets a value by name, from a line of text. Classes make theirs
 /// known with CALLS, FIELDS and STATICS.

@@ -2,6 +2,10 @@
 
 #include "halvorn/Engine.h"
 
+namespace engine {
+class GameObject;
+}
+
 namespace halvorn {
 
 /// Part of a machine that may go on in the place of another of its kind, as whoever is called to

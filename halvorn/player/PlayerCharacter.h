@@ -39,7 +39,6 @@ class StatModifierDefinition;
 class StunnableBody;
 class VolumetricLightCamera;
 class WeaponController;
-class WeaponItem;
 enum class WeaponSlotKind : int;
 
 /// The player as the rest of the game knows it: one at a time, in front of the rig that moves it.

@@ -8,8 +8,7 @@
 
 namespace engine {
 class Mesh;
-class MeshRenderer;
-}  // namespace engine
+}
 
 namespace halvorn {
 

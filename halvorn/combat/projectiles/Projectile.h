@@ -18,7 +18,6 @@ class TrailRenderer;
 
 namespace halvorn {
 
-class DamageableBody;
 class PidRotationDriver;
 class StunnableBody;
 class WeaponController;

@@ -7,8 +7,6 @@
 
 namespace halvorn {
 
-class TargetTracker;
-
 // Small things that ride on shots.
 
 /// Gives a shot trails, or anything else, that stay behind and finish on their own when it ends.

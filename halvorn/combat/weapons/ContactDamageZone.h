@@ -9,7 +9,6 @@
 
 namespace halvorn {
 
-class DamageableBody;
 class WeaponController;
 class WeaponItem;
 

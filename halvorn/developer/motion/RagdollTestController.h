@@ -7,8 +7,7 @@
 
 namespace engine {
 class Animator;
-class Rigidbody;
-}  // namespace engine
+}
 
 namespace halvorn {
 

@@ -4,6 +4,7 @@
 
 #include "engine/base/Quaternion.h"
 #include "engine/scene/Behaviour.h"
+#include "engine/scene/Transform.h"
 #include "halvorn/Engine.h"
 #include "halvorn/util/pools/PooledObject.h"
 

@@ -7,8 +7,6 @@
 namespace engine {
 class Light;
 class LineRenderer;
-class ParticleSystem;
-class Renderer;
 }  // namespace engine
 
 namespace halvorn {

@@ -13,7 +13,6 @@ class AnimationClip;
 namespace halvorn {
 
 class EnemyGunner;
-class WeaponController;
 
 /// Beside a weapon: does something with each of its shots.
 class ShotReaction : public Behaviour {

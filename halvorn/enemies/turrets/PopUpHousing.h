@@ -8,8 +8,7 @@
 
 namespace engine {
 class Collider;
-class Renderer;
-}  // namespace engine
+}
 
 namespace halvorn {
 

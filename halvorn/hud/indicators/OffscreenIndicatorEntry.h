@@ -21,7 +21,6 @@ namespace halvorn {
 class IndicatorElement;
 class IndicatorTarget;
 class ScreenLineDrawer;
-class StunnableBody;
 
 /// The part of the picture that marks stay in: an ellipse, or something squarer. In parts of the
 /// picture, as viewport points are.

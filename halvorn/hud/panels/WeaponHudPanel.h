@@ -12,7 +12,6 @@
 
 namespace engine {
 class CanvasGroup;
-class Graphic;
 class Image;
 class Label;
 class RectTransform;

@@ -13,7 +13,6 @@ class GameObject;
 class Image;
 class Label;
 class Material;
-class RectTransform;
 class Renderer;
 class Sprite;
 }  // namespace engine

@@ -6,9 +6,8 @@
 #include "halvorn/Engine.h"
 
 namespace engine {
-class Button;
 class Label;
-}  // namespace engine
+}
 
 namespace halvorn {
 

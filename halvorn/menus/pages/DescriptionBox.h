@@ -14,9 +14,7 @@ class RectTransform;
 namespace halvorn {
 
 class DescribableIcon;
-class GridIcon;
 class GridScreenBuilder;
-class InfoRow;
 class NavigableEntry;
 
 /// Tells about what is chosen on the overview, beside it, and leads from one entry to the next.

@@ -16,7 +16,6 @@ class Texture;
 namespace halvorn {
 
 class CurveTween;
-class ItemRoster;
 struct DiscoveryEntry;
 
 /// A thing, and how often the player has met it.

@@ -11,7 +11,6 @@ namespace engine {
 class Graphic;
 class Image;
 class Label;
-class RectTransform;
 class Sprite;
 }  // namespace engine
 

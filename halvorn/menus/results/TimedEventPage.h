@@ -7,8 +7,6 @@
 
 namespace halvorn {
 
-struct RunRecord;
-
 /// Sums up a run whose segment is complete, line by line.
 class TimedEventPage : public SingletonBehaviour<TimedEventPage>, public ResultLines {
  public:

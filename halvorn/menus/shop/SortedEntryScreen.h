@@ -14,7 +14,6 @@ namespace halvorn {
 
 class EntryDetailPanel;
 class EquipmentSlotPanel;
-class WeaponController;
 
 /// Weapons and gadgets, one kind at a time: those of the run, to be put into a place, or all there
 /// are, to be bought.

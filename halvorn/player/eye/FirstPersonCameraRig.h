@@ -6,9 +6,8 @@
 #include "halvorn/util/motion/TransformSpring.h"
 
 namespace engine {
-class Camera;
 class Rigidbody;
-}  // namespace engine
+}
 
 namespace halvorn {
 

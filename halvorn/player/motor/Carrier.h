@@ -2,8 +2,13 @@
 
 #include <optional>
 
+#include "engine/base/Tracked.h"
 #include "engine/base/Vector.h"
 #include "halvorn/Engine.h"
+
+namespace engine {
+class Transform;
+}
 
 namespace halvorn {
 

@@ -9,7 +9,6 @@ namespace engine {
 class CanvasGroup;
 class Graphic;
 class Image;
-class RectTransform;
 class Shadow;
 }  // namespace engine
 

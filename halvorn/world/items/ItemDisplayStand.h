@@ -16,7 +16,6 @@ namespace halvorn {
 
 class ContentDefinition;
 class DormancySwitch;
-class MapIconView;
 class StatModifierDefinition;
 class WeaponItem;
 

@@ -5,8 +5,6 @@
 
 namespace halvorn {
 
-class HealthComponent;
-
 /// Nothing that has hit points comes out of it again. Empty cases pass, and so does whatever has
 /// "Deathless" in the name of its root.
 class KillVolume : public Behaviour, public ActsOnTouch {

@@ -10,6 +10,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/RectTransform.h"
 #include "engine/ui/TextLayout.h"
+#include "halvorn/Engine.h"
 
 namespace halvorn {
 
