@@ -328,6 +328,13 @@ void ChainArcLine::LateUpdate() {
   constexpr float kBefore = 2, kBelow = 0.5f;  // metres, from his eye
   points[0] = player->cameraRig->transform->Position() + player->transform->Forward() * kBefore -
               Vector3::Up * kBelow;
+  // The next steps of stairs may reach up there.
+  constexpr float kAbove = 0.4f, kMost = 0.3f;  // metres
+  const RaycastHit step = Physics::Raycast(points[0] + Vector3::Up * kMost, Vector3::Down,
+                                           kMost + kAbove, kSolidLayers);
+  lift_ =
+      Mathf::Lerp(lift_, step ? std::min(kAbove + step.point.y - points[0].y, kMost) : 0, share);
+  points[0].y += lift_;
   line_->SetPositions(std::move(points));
 }
 

@@ -39,6 +39,7 @@ class ChainArcLine : public Behaviour {
   std::unordered_set<Ref<NavNode>> passed_;  ///< on his way to that door; he needn't go back
   std::vector<Vector3> past_;                ///< leads past what stands before him
   Vector3 corner_;                           ///< where it first bends
+  float lift_ = 0;                           ///< metres that it begins higher, above steps
   bool isShown_ = false;
   double nextSearchTime_ = 0;  ///< game time
 

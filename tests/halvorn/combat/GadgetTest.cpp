@@ -757,6 +757,13 @@ TEST_F(Gadget, LeadsUpStairsToADoorAboveHim) {
   EXPECT_TRUE(leadsUpStairs()) << "after a leap";
 }
 
+TEST_F(Gadget, BeginsAboveTheStepsBeforeHim) {
+  world.Spawn("props/sun", {0, 20, 40});
+  for (int i = 1; i <= 8; ++i) Box({0, i * 0.3f, i * 0.7f + 0.7f}, {6, i * 0.6f, 0.7f});
+  const Vector3 begin = LetPigeonLead(2).GetPosition(0);
+  EXPECT_FALSE(Physics::CheckSphere(begin, 0.1f, 1 << Layer::Solid));
+}
+
 TEST_F(Gadget, LeadsWhoeverFliesOutsideRoundAHallToItsDoor) {
   const auto hall = Box({0, 20, 60}, {40, 40, 38})->gameObject->AddComponent<Room>();
   hall->volume = hall->GetComponent<Collider>();
