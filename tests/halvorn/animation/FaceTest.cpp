@@ -163,11 +163,14 @@ TEST(LipSyncDriver, OpensTheMouthAsTheVoiceSounds) {
 }
 
 TEST(MicrophoneCapture, LetsTheGameGoOnWithoutAMicrophone) {
+  setenv("SDL_AUDIODRIVER", "none", true);  // nor is that of whoever runs the tests listened to
   World world;
   LogCapture log;
   const auto source = world.Create<AudioSource>();
   source->gameObject->AddComponent<MicrophoneCapture>();
   world.Run(4);
+  EXPECT_EQ(log.Count(LogLevel::Error), 1);
+  EXPECT_TRUE(log.Contains("There is no microphone"));
   EXPECT_FALSE(source->isPlaying());
 }
 
