@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "engine/scene/Transform.h"
 #include "halvorn/bodies/DormancySwitch.h"
 
 namespace halvorn {

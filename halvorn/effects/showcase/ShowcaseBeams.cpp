@@ -22,6 +22,8 @@ DESCRIBE(EffectBeam,
 DESCRIBE(AnimatedBeamEffect, FIELDS(jaggedLine, pointsPerTenUnits, jitter, jaggedInterval,
                                     animateFrames, frameStep, randomFrames))
 
+LineRenderer& EffectBeam::Line() const { return *line_; }
+
 void EffectBeam::Awake() {
   line_ = GetComponent<LineRenderer>();
   scrollPhase_ = Looks::Chance().Range(0, 5.f);

@@ -36,7 +36,7 @@ class EffectBeam : public Behaviour {
   void OnDisable() override;
   void Update() override;
 
-  LineRenderer& Line() const { return *line_; }
+  LineRenderer& Line() const;
   float Length() const { return length_; }
   void NextFrame();
   /// Draws it as long as it is now.

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/scene/Transform.h"
 #include "halvorn/core/SingletonBehaviour.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 
