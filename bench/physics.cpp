@@ -13,8 +13,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/physics/Rigidbody.h"
 
-using namespace engine;
-
+namespace engine {
 namespace {
 
 constexpr float kStep = 0.02f;
@@ -151,5 +150,6 @@ void WalkInACrowdedRoom(benchmark::State& state) {
 BENCHMARK(WalkInACrowdedRoom)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
+}  // namespace engine
 
 BENCHMARK_MAIN();

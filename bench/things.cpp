@@ -7,8 +7,7 @@
 #include "halvorn/platform/input/InputManager.h"
 #include "halvorn/run/level/LevelManager.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 void Frame(benchmark::State& state, const char* thing) {
@@ -30,5 +29,6 @@ BENCHMARK_CAPTURE(Frame, stands, "devices/stand")->Arg(20);
 BENCHMARK_CAPTURE(Frame, suns, "props/sun")->Arg(20);
 
 }  // namespace
+}  // namespace halvorn
 
 BENCHMARK_MAIN();

@@ -22,8 +22,7 @@
 #include "halvorn/start/PauseController.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 /// A gun in a hall with 400 boxes.
@@ -161,5 +160,7 @@ BENCHMARK(OneShot)->Unit(benchmark::kMicrosecond)->Iterations(100);
 }  // namespace
 
 BENCHMARK(Fight)->Arg(50)->Unit(benchmark::kMillisecond);
+
+}  // namespace halvorn
 
 BENCHMARK_MAIN();

@@ -12,8 +12,7 @@
 #include "halvorn/platform/CheatCommands.h"
 #include "halvorn/util/pools/ObjectPool.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 /// A thing with a body, a model, a lamp that stays lit, and components of its own.
@@ -121,3 +120,5 @@ TEST(DormancySwitch, SleepsAsItIsTold) {
   thing.dormancy->Sleep();
   EXPECT_FALSE(thing.eyes->enabled());
 }
+
+}  // namespace halvorn

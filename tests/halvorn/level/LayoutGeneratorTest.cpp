@@ -8,8 +8,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Text.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 LayoutGenerator MakePlan(int seed, const LayoutParameters& parameters, LayoutKind kind,
@@ -133,3 +132,5 @@ TEST(LayoutCell, JoinsBigRoomsOnlyAlongTwoSquares) {
   EXPECT_EQ(big->neighbours, std::vector{side});
   EXPECT_EQ(corner->neighbours, std::vector{side});  // small rooms are content with one
 }
+
+}  // namespace halvorn

@@ -19,8 +19,7 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "tests/halvorn/level/Walk.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 /// The rooms of a level, built from its seed as far as they stand side by side and have their
@@ -217,3 +216,5 @@ TEST(LevelLayout, FollowsFromTheSeedWhateverElseDrawsNumbers) {
   EXPECT_EQ(Level(world, 12, LayoutKind::Ring, true).Describe(), level);
   EXPECT_NE(Level(world, 13, LayoutKind::Ring).Describe(), level);
 }
+
+}  // namespace halvorn

@@ -7,7 +7,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "tests/halvorn/Arena.h"
 
-using namespace halvorn;
+namespace halvorn {
 
 class SleepingTraveller : public Arena {
  protected:
@@ -88,3 +88,5 @@ TEST_F(SleepingTraveller, IsAwakeWhereThePlayerMaySeeIt) {
   world.Run(0.1f);
   EXPECT_FALSE(body->isAsleep);
 }
+
+}  // namespace halvorn

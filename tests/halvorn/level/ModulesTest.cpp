@@ -25,8 +25,7 @@
 #include "halvorn/world/zones/LaunchPad.h"
 #include "tests/halvorn/level/Walk.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 /// There are enough, and one can walk to each if a way is given.
@@ -338,3 +337,5 @@ TEST(Modules, HoldDropsThatFallFarOntoTheirFloor) {
   world.Run(4);
   for (const Ref<GameObject> drop : drops) EXPECT_GT(drop->transform->Position().y, -20.1f);
 }
+
+}  // namespace halvorn

@@ -18,8 +18,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "tests/halvorn/level/Walk.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 using Places = std::vector<Vector3>;
@@ -147,3 +146,5 @@ TEST(RoomSpots, AreFoundForANewRoom) {
   }
   EXPECT_TRUE(isThere) << "There is no room " << name;
 }
+
+}  // namespace halvorn

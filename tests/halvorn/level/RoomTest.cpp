@@ -18,8 +18,7 @@
 #include "halvorn/world/devices/InteractableDevice.h"
 #include "halvorn/world/items/MapIconView.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 struct RowOfRooms {
@@ -259,3 +258,5 @@ TEST(Room, TakesTheColoursOfItsLevel) {
   EXPECT_EQ(mesh->vertices.size(), 36);  // no face shares a corner with another
   EXPECT_EQ(mesh->colors.at(0), Color32(Color::Red));
 }
+
+}  // namespace halvorn

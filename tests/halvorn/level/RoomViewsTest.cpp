@@ -26,8 +26,7 @@
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/run/choice/RewardDefinition.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 constexpr int kWidth = 64, kHeight = 36;
@@ -132,3 +131,5 @@ TEST_P(RoomViews, AreNeverDark) {
   }
   EXPECT_GT(number, 0) << "No room is called that";
 }
+
+}  // namespace halvorn

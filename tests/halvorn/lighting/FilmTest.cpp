@@ -20,8 +20,7 @@
 #include "halvorn/util/pools/ObjectPool.h"
 #include "tests/Darkroom.h"
 
-using namespace halvorn;
-
+namespace halvorn {
 namespace {
 
 using Sheet = std::vector<Color32>;
@@ -637,3 +636,4 @@ TEST(ColourLookupEffect, RefusesStripsThatAreNoCube) {
 }
 
 }  // namespace
+}  // namespace halvorn
