@@ -90,7 +90,9 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   else if (isInside && wasAtRim)
     aside_ += Vector2::Scale(behind_, view.area);
   spot_ = spot;
-  const Vector2 aside = KeepOff(view, spot);
+  constexpr float kWide = 72;  // canvas units from mark to mark
+  const Vector2 beside(isInside ? row * kWide * scale_ : 0, 0);
+  const Vector2 aside = beside + KeepOff(view, spot + Vector2(beside.x / view.area.x, 0));
   constexpr float kPace = 12;  // a second, of what is left of the way
   const float part = 1 - std::exp(-kPace * Time::unscaledDeltaTime);
   aside_ = presence_ == 0 ? aside : Vector2::Lerp(aside_, aside, part);

@@ -60,7 +60,8 @@ class OffscreenIndicatorEntry : public Tracked {
   int lastFrame = 0;      ///< in which the target was there to be shown
   bool sought = false;    ///< he has to find it: its mark is clear from afar
   Ref<Transform> wayOut;  ///< that he has to take to get there, so that its mark points to it
-  std::optional<Vector3> stairs;         ///< to that one; their foot comes first
+  std::optional<Vector3> stairs;  ///< to that one; their foot comes first
+  float row = 0;  ///< marks that it stands to the right there, as others lead to it, too
   float foughtTime = -Mathf::kInfinity;  ///< game time at which it fought him last
   float warnedTime = -Mathf::kInfinity;  ///< the same, at which it was about to strike him
 

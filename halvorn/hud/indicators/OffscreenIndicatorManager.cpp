@@ -361,6 +361,19 @@ void OffscreenIndicatorManager::AddTarget(IndicatorTarget& target) {
   if (!std::ranges::count(targets_, &target)) targets_.push_back(&target);
 }
 
+/// Marks that lead to one way stand side by side there, or only the nearest could be read.
+void OffscreenIndicatorManager::LineUp(OffscreenIndicatorEntry& entry) const {
+  entry.row = 0;
+  bool isBefore = true;
+  for (std::size_t i = 0; i < staying_ && entry.wayOut; ++i) {
+    const auto& other = targets_[i]->entry;
+    if (other.Get() == &entry)
+      isBefore = false;
+    else if (other && other->wayOut == entry.wayOut)
+      entry.row += isBefore ? 0.5f : -0.5f;
+  }
+}
+
 void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMode mode) {
   const bool isAtEdge = mode == IndicatorMode::Edge;
   for (std::size_t i = 0; i < targets_.size(); ++i) {
@@ -369,6 +382,7 @@ void OffscreenIndicatorManager::ShowMarks(const IndicatorView& view, IndicatorMo
     if (targets_[i]->IsFighting()) entry.foughtTime = Time::time;
     const bool stays = i < staying_ && Lead(entry);  // else it would leap as it fades
     if (isAtEdge && stays) entry.DrawBoxes(view);
+    if (stays) LineUp(entry);
     Vector2 place = isAtEdge ? Vector2() : entry.PlaceOnCompass(view);
     const bool isShown = !isAtEdge || entry.FindPlaceAtEdge(view, place);
     if (!entry.Fade(isShown && stays)) {

@@ -62,6 +62,7 @@ class OffscreenIndicatorManager : public SingletonBehaviour<OffscreenIndicatorMa
   void GatherTargets();
   Ref<Transform> WayTo(const OffscreenIndicatorEntry& entry) const;
   bool Lead(OffscreenIndicatorEntry& entry) const;
+  void LineUp(OffscreenIndicatorEntry& entry) const;
   void ShowTheWayOn();
   bool IsSought(const IndicatorTarget& target) const;
   bool LeadsToSleeper(const IndicatorTarget& target) const;

@@ -387,6 +387,17 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, entrance->transform) << "and in again";
 }
 
+TEST_F(Marks, StandSideBySideWhereOneWayLeadsToSeveral) {
+  const auto passage = JoinNextRoom();
+  for (const float x : {-9.f, 0.f, 9.f}) world.Spawn("enemies/lid/lid", {x, 0, 300});
+  Aim(passage->transform->Position() + Vector3::Right * 20);
+  const std::vector<Vector2> shown = Shown();
+  ASSERT_EQ(shown.size(), 3u);
+  for (int i = 0; i < 3; ++i)
+    EXPECT_GT(Vector2::Distance(shown[i], shown[(i + 1) % 3]), 40)
+        << "half of each would be hidden";
+}
+
 TEST_F(Marks, ShowTheSameDoorAsThePigeonsThread) {
   const auto here = world.Create<Room>(), there = world.Create<Room>({0, 0, 300});
   for (const auto& room : {here, there}) room->moduleVolume.size = ModuleSize::Huge;
