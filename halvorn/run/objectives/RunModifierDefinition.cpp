@@ -428,6 +428,7 @@ void ContentEntryDefinition::Write(RunModifier& goal, const ContentRoller& /*cho
 
 std::string ContentEntryDefinition::Progress(const RunModifier& goal) const {
   if (counted) return Left(FindsLeft() + goal.progress, true);
+  if (mode == First) return {};  // one is enough, however many there are
   if (IsAboutOneKind()) {
     const std::string& key = goal.pickedEntry.nameKey;
     const auto isOne = [&](const WorldItem& item) { return item.nameKey == key; };

@@ -560,6 +560,13 @@ TEST(Objectives, CountWhatADrumBringsBackAmongWhatIsLeft) {
   EXPECT_EQ(level.choice.modifiers[0].ProgressText(), "1 left");
 }
 
+/// "First find: Horn, 3 left" asked for all three.
+TEST(Objectives, CountNothingWhereOneIsEnough) {
+  Objective level;
+  level.choice.modifiers = {level.Set("first")};
+  EXPECT_EQ(level.choice.modifiers[0].ProgressText(), "");
+}
+
 /// It falls in any case, and would take the wish along that he had kept until then.
 TEST(Objectives, CountNoGreatMachineAmongFinds) {
   Objective level;
