@@ -147,7 +147,7 @@ void DisplayFitter::FoldPanels(const RectTransform& hand) const {
   const auto told = OverlayCaptionPanel::Instance();
   const bool isCovered = told && told->IsOverlayActive() && !told->PausesGame() &&
                          reach > (room_.x - told->Width()) / 2;
-  const std::vector<Transform*> panels = hand.Children();
+  const std::vector<Transform*>& panels = hand.Children();
   const auto shown =
       std::ranges::count_if(panels, [](const auto* it) { return it->gameObject->activeSelf(); });
   for (const Transform* child : panels)
