@@ -332,9 +332,8 @@ bool Resources::IsBroken(std::string_view name, const std::type_info& type) {
 
 bool Resources::IsAnyBroken(const std::type_info& type) {
   return std::ranges::any_of(entries, [&](const auto& known) {
-    const auto& [path, entry] = known;
-    return entry.isBroken && std::ranges::any_of(Shelf::All(), [&](const Shelf& shelf) {
-             return shelf.MayHold(type) && !shelf.NameOf(path).empty();
+    return known.second.isBroken && std::ranges::any_of(Shelf::All(), [&](const Shelf& shelf) {
+             return shelf.MayHold(type) && !shelf.NameOf(known.first).empty();
            });
   });
 }

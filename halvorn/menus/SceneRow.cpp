@@ -1,7 +1,6 @@
 #include "halvorn/menus/SceneRow.h"
 
 #include <algorithm>
-#include <ranges>
 #include <utility>
 #include <vector>
 
@@ -59,7 +58,8 @@ void SceneRow::Open() {
 void SceneRow::ComeBack() {
   const auto pages = FindObjectsOfType<MenuPage>(true);
   const auto way = std::exchange(*wayIn, {});
-  for (const auto& [name, row] : way | std::views::reverse) {
+  for (auto step = way.rbegin(); step != way.rend(); ++step) {
+    const auto& [name, row] = *step;
     const auto page = std::ranges::find(pages, name, &MenuPage::Name);
     if (page == pages.end()) return;
     if (!(*page)->IsCurrent()) (*page)->Open();

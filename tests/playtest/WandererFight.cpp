@@ -419,11 +419,11 @@ void Wanderer::UseGadgetOrDash(float distance) {
 int Wanderer::ChooseHand(std::vector<int> hands) const {
   if (hands.empty()) return -1;
   if (!manners_.knowsWeapons) return hands[static_cast<int>(Time::time / 4) % hands.size()];
-  const auto rested = std::ranges::partition(hands, [this](int hand) {
+  const auto rested = std::partition(hands.begin(), hands.end(), [this](int hand) {
     const auto slot = Player().GetEquipSlot(hand);
     return hand == used_ || slot->ammo >= slot->HeldWeapon()->statBase / 2;
   });
-  if (rested.begin() != hands.begin()) hands.erase(rested.begin(), hands.end());
+  if (rested != hands.begin()) hands.erase(rested, hands.end());
   return *std::ranges::max_element(hands, {}, [this](int hand) {
     return shopper_.practice.Worth(*Player().GetEquipSlot(hand)->HeldWeapon());
   });

@@ -100,11 +100,11 @@ struct InputManager::Question {
 void InputManager::Awake() {
   SingletonBehaviour::Awake();
   const auto check = [this](const std::vector<InputGlyph>& glyphs, ControllerKind kind) {
-    for (const auto& [name, sprite] : glyphs)
+    for (const InputGlyph& glyph : glyphs)
       if (std::ranges::none_of(KindsLike(kind), [&](auto each) {
-            return InputElement::Find(each, name).has_value();
+            return InputElement::Find(each, glyph.elementName).has_value();
           }))
-        Log::Error(InputElement::WhyNone(kind, name), this);
+        Log::Error(InputElement::WhyNone(kind, glyph.elementName), this);
   };
   check(keyboardGlyphs, ControllerKind::Keyboard);
   check(joystickGlyphs, ControllerKind::Joystick);

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <ranges>
 
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
@@ -183,7 +182,7 @@ void RunMapManager::BuildColumn(RunRecord& run, int column, FloorDefinition& flo
     aside -= spacing.betweenRows;
   }
   const auto heightOf = [](const auto& view) { return view->transform->LocalPosition().y; };
-  const float highest = std::ranges::max(views | std::views::transform(heightOf));
+  const float highest = heightOf(std::ranges::max(views, {}, heightOf));
   for (const auto& view : views) view->belowHighest = highest - heightOf(view);
 }
 

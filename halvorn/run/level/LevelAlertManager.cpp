@@ -157,17 +157,17 @@ static std::vector<Ref<InteractableDevice>> FindWayBack() {
   };
   std::vector<Step> steps{{PlayerCharacter::Instance()->GetCurrentRoom(), {}}};
   for (std::size_t i = 0; i < steps.size(); ++i) {
-    const auto [room, way] = steps[i];
-    if (!room || !room->unreached) return way;
+    const Step at = steps[i];
+    if (!at.room || !at.room->unreached) return at.way;
     const auto follow = [&](const Ref<InteractableDevice>& device, const Ref<Room>& next) {
       if (!device || device->IsSpent() ||
           std::ranges::any_of(steps, [&](const Step& step) { return step.room == next; }))
         return;
-      steps.push_back({next, way});
+      steps.push_back({next, at.way});
       steps.back().way.push_back(device);
     };
-    for (const auto& door : room->doors) follow(door, nullptr);
-    for (const auto& passage : room->connections)
+    for (const auto& door : at.room->doors) follow(door, nullptr);
+    for (const auto& passage : at.room->connections)
       if (passage && passage->deviceType == InteractableDevice::Type::Passage)
         for (const auto& next : passage->rooms) follow(passage, next);
   }

@@ -88,7 +88,7 @@ TEST_F(Pictures, SoftenTheStepsOfShadows) {
   roof->transform->SetEulerAngles({0, 4, 0});
 
   Draw(32, 32);
-  const auto lightOfRow = [this](int y) {
+  const auto lightOfRow = [](int y) {
     int light = 0;
     for (int x = 0; x < 64; ++x) light += At(x, y).r;
     return light;

@@ -305,15 +305,14 @@ TEST_F(WayToFire, TakesNothingFromAJumpOrADashWhicheverFingerIsFirst) {
     float pitch;
     Vector3 way;  ///< what counts
   };
-  for (const auto& [weapon, key, pitch, way] :
-       {Case{"weapons/flock", "Jump", 60, Vector3::Up},
-        Case{"weapons/flock", "Dash", 60, Vector3::Forward},
-        Case{"weapons/lark", "Dash", 0, Vector3::Up},
-        Case{"weapons/shrike", "Dash", 0, Vector3::Forward}}) {
+  for (const Case& it : {Case{"weapons/flock", "Jump", 60, Vector3::Up},
+                         Case{"weapons/flock", "Dash", 60, Vector3::Forward},
+                         Case{"weapons/lark", "Dash", 0, Vector3::Up},
+                         Case{"weapons/shrike", "Dash", 0, Vector3::Forward}}) {
     const auto goes = [&](const char* first, const char* second) {
-      Take(weapon);
+      Take(it.weapon);
       player->motor->SetPosition({});
-      player->cameraRig->SnapRotation({pitch, 0});
+      player->cameraRig->SnapRotation({it.pitch, 0});
       world.Run(1);
       InputEvents::SetAction(first);
       world.Step();
@@ -321,13 +320,13 @@ TEST_F(WayToFire, TakesNothingFromAJumpOrADashWhicheverFingerIsFirst) {
       world.Run(0.5f);
       InputEvents::SetAction(first, 0);
       InputEvents::SetAction(second, 0);
-      const float gone = Vector3::Dot(Position(), way);
+      const float gone = Vector3::Dot(Position(), it.way);
       world.Run(1);
       return gone;
     };
-    const float usual = goes(key, "Fire1");
-    EXPECT_GT(usual, 2.5f) << weapon;
-    EXPECT_NEAR(goes("Fire1", key), usual, 0.7f) << weapon;
+    const float usual = goes(it.key, "Fire1");
+    EXPECT_GT(usual, 2.5f) << it.weapon;
+    EXPECT_NEAR(goes("Fire1", it.key), usual, 0.7f) << it.weapon;
   }
 }
 
