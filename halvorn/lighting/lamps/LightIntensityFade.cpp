@@ -8,6 +8,7 @@ namespace halvorn {
 
 DESCRIBE(LightIntensityFade, FIELDS(fadeDuration, startDelay, targetIntensity, destroyWhenDone),
          NEEDS(Light))
+DESCRIBE(LightDimmer, FIELDS(intensity, duration), NEEDS(Light))
 
 void LightIntensityFade::Awake() {
   light_ = GetComponent<Light>();
@@ -34,6 +35,22 @@ void LightIntensityFade::Update() {
   } else {
     light_->intensity = targetIntensity;
     if (destroyWhenDone) Destroy(gameObject);
+  }
+}
+
+void LightDimmer::OnDisable() {
+  if (gameObject->activeInHierarchy()) StartCoroutine(Turn());
+}
+
+Routine LightDimmer::Turn() {
+  const auto light = GetComponent<Light>();
+  const bool isOn = enabled();
+  const float wanted = isOn ? intensity : 0;
+  while (enabled() == isOn && light->intensity != wanted) {
+    co_await NextFrame();
+    light->intensity =
+        Mathf::MoveTowards(light->intensity, wanted, intensity * Time::deltaTime / duration);
+    light->SetEnabled(light->intensity > 0);
   }
 }
 

@@ -34,4 +34,21 @@ class LightIntensityFade : public Behaviour {
   TYPE(LightIntensityFade, Behaviour)
 };
 
+/// Lets the light of its object swell when this is switched on, and die away when it is switched
+/// off.
+class LightDimmer : public Behaviour {
+ public:
+  float intensity = 1;  ///< of the light while this is on
+  float duration = 1;   ///< seconds from none to all
+
+ protected:
+  void OnEnable() override { StartCoroutine(Turn()); }
+  void OnDisable() override;
+
+ private:
+  Routine Turn();
+
+  TYPE(LightDimmer, Behaviour)
+};
+
 }  // namespace halvorn

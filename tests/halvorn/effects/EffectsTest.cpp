@@ -182,6 +182,28 @@ TEST(LightIntensityFade, FadesAfterItsDelay) {
   EXPECT_FALSE(light);
 }
 
+TEST(LightDimmer, SwellsAndDiesAway) {
+  World world;
+  const auto light = world.Create<Light>();
+  light->intensity = 0;
+  const auto dimmer = light->gameObject->AddComponent<LightDimmer>();
+  world.Run(0.5f);
+  EXPECT_NEAR(light->intensity, 0.5f, 0.05f);
+  world.Run(1);
+  EXPECT_EQ(light->intensity, 1);
+  dimmer->SetEnabled(false);
+  world.Run(0.5f);
+  EXPECT_NEAR(light->intensity, 0.5f, 0.05f);
+  light->gameObject->SetActive(false);
+  light->gameObject->SetActive(true);
+  dimmer->SetEnabled(true);
+  world.Run(1);
+  EXPECT_EQ(light->intensity, 1);
+  dimmer->SetEnabled(false);
+  world.Run(1.1f);
+  EXPECT_FALSE(light->enabled());
+}
+
 TEST(DelayedFade, GoesOutWheneverItAppears) {
   World world;
   const auto lamp = world.Create<Light>();
