@@ -12,6 +12,7 @@
 #include "engine/ui/Graphic.h"
 #include "engine/ui/RectTransform.h"
 #include "halvorn/hud/captions/PresentationSequencer.h"
+#include "halvorn/lighting/screen/FadingPicture.h"
 #include "halvorn/menus/SceneLoader.h"
 #include "halvorn/menus/pages/RunStartPage.h"
 #include "halvorn/menus/results/RunEndSequence.h"
@@ -44,6 +45,7 @@ static const RunMapEntry kNotDrawn;  ///< no damaged record is taken for it
 constexpr float kLargeNode = 1.7f, kSmallNode = 0.8f;
 constexpr float kColumnGap = 3.25f;
 constexpr float kCurtainTime = 0.25f;  ///< seconds until the last level may vanish
+constexpr float kColoursTime = 0.2f;   ///< seconds in which the lift takes on those of the level
 
 /// How much room the nodes of a floor take on the map; deeper floors have larger ones.
 struct NodeSpacing {
@@ -405,6 +407,7 @@ Routine RunMapManager::SwitchLevelScene() {
   if (levelScene) SceneManager::UnloadSceneAsync(levelScene);
   levelScene = nullptr;
   if (!selectedChoice) co_return;
+  if (selectedChoice->content->paletteKey != Palette::Key()) FadingPicture::Begin(kColoursTime);
   UseColours(selectedChoice->content->paletteKey, this);
   const std::string name = selectedChoice->content->SceneName();
   co_await RealSeconds(kCurtainTime);

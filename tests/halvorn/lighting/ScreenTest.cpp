@@ -7,6 +7,7 @@
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
 #include "halvorn/lighting/screen/CustomPostEffects.h"
+#include "halvorn/lighting/screen/FadingPicture.h"
 #include "halvorn/lighting/screen/LowHealthScreenEffect.h"
 #include "halvorn/lighting/screen/PostProcessFeedbackDriver.h"
 #include "halvorn/lighting/screen/ScreenFeedback.h"
@@ -309,6 +310,21 @@ TEST_F(States, AreEachSeenInThePicture) {
     EXPECT_EQ(shoot(), plain) << profile->Path();
   }
   EXPECT_EQ(count, 21) << "the heartbeat is elsewhere";
+}
+
+TEST_F(States, OfThePlaceChangeBehindAPictureThatFades) {
+  const auto camera = AddCamera();
+  const int middle = kSize / 2;
+  camera->backgroundColor = Color::White;
+  const int bright = Draw(middle, middle).r;
+  FadingPicture::Begin(0.2f);
+  camera->backgroundColor = Color::Black;
+  EXPECT_NEAR(Draw(middle, middle).r, bright, 30);
+  world.Run(0.1f);
+  EXPECT_NEAR(At(middle, middle).r, bright / 2, 40);
+  world.Run(0.2f);
+  EXPECT_EQ(At(middle, middle).r, 0);
+  EXPECT_FALSE(Object::FindObjectOfType<FadingPicture>());
 }
 
 TEST_F(States, TellTheEndInAPictureWithoutEffectsToo) {
