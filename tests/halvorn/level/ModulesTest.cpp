@@ -20,6 +20,7 @@
 #include "halvorn/level/modules/RandomChildActivator.h"
 #include "halvorn/level/rooms/Room.h"
 #include "halvorn/util/LayerRules.h"
+#include "halvorn/world/FlashToggler.h"
 #include "halvorn/world/devices/ScriptedSequenceController.h"
 #include "halvorn/world/zones/AlertMaterialSwap.h"
 #include "halvorn/world/zones/LaunchPad.h"
@@ -212,6 +213,9 @@ void ExpectRoomForMachines(const Room& room, const Walk& walk,
     for (Vector3 place : thresholds)
       EXPECT_GT(Vector3::Distance(spot->transform->Position(), place), 9)
           << "a machine right behind the way at " << place.x << " " << place.y << " " << place.z;
+    for (const Ref<FlashToggler> ring : room.GetComponentsInChildren<FlashToggler>())
+      EXPECT_GT(Vector3::Distance(at, ring->transform->Position()), 3.6f)
+          << "a machine on a ring of fire at " << at.x << " " << at.y << " " << at.z;
   }
 }
 
