@@ -11,6 +11,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Camera.h"
 #include "engine/graphics/Screen.h"
+#include "engine/scene/Transform.h"
 
 namespace halvorn {
 

@@ -2,6 +2,7 @@
 #include "engine/physics/Physics.h"
 #include "engine/ui/Label.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/panels/HudPopup.h"
 #include "tests/halvorn/combat/ShootingRange.h"

@@ -7,6 +7,7 @@
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/particles/ParticleSystem.h"
 #include "engine/physics/Rigidbody.h"
+#include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/Projectile.h"
 #include "halvorn/combat/projectiles/ProjectileParts.h"

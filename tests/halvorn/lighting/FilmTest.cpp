@@ -6,6 +6,7 @@
 #include "engine/graphics/shapes/Mesh.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/physics/Collider.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Json.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/Layers.h"

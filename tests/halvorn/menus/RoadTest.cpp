@@ -16,6 +16,7 @@
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
 #include "engine/scene/Frame.h"
 #include "engine/scene/Resources.h"
 #include "engine/scene/SceneManager.h"

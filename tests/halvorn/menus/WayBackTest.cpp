@@ -7,8 +7,10 @@
 
 #include "engine/World.h"
 #include "engine/input/InputEvents.h"
+#include "engine/ui/Label.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
+#include "halvorn/hud/panels/IconTextGroup.h"
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
 #include "halvorn/hud/prompts/PromptWidget.h"

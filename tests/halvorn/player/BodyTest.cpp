@@ -2,6 +2,7 @@
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/physics/Physics.h"
+#include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponBase.h"

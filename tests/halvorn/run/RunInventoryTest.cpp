@@ -17,6 +17,7 @@
 #include "halvorn/platform/saves/SaveManager.h"
 #include "halvorn/run/choice/ItemPoolManager.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/run/objectives/RunModifier.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
