@@ -265,9 +265,10 @@ bool MovingPlatform::IsBesidePlayer() {
   if (!playerHub_ || playerHub_->Platform.Get() == Ref<Transform>(transform)) return false;
   const Vector3 feet = playerHub_->Position.Get();
   if (feet.y > collider_->WorldBounds().Max().y) return false;
-  constexpr float kAbove = 0.5f, kDeep = 3;  // metres
-  const std::vector below = Physics::RaycastAll(feet + Vector3::Up * kAbove, Vector3::Down, kDeep,
-                                                1 << gameObject->layer);
+  constexpr float kAbove = 0.5f, kDeep = 3;              // metres
+  const float radius = playerHub_->Radius.Get() * 0.9f;  // over its rim, too, but not at its side
+  const std::vector below = Physics::SphereCastAll(feet + Vector3::Up * (kAbove + radius), radius,
+                                                   Vector3::Down, kDeep, 1 << gameObject->layer);
   return std::none_of(below.begin(), below.end(),
                       [this](const RaycastHit& hit) { return hit.collider == collider_; });
 }

@@ -328,16 +328,20 @@ TEST_F(Player, JumpsAsHighAboveALift) {
   }
 }
 
-/// It threw him up with each hop, and then off.
-TEST_F(Player, StaysOnTheRimOfALiftOnWhichHeJumps) {
+/// It threw him off.
+TEST_F(Player, StaysOnTheRimOfALiftWhereHeComesDown) {
   const auto lift =
       world.Spawn("devices/lift", {0, 0, 10})->GetComponentInChildren<MovingPlatform>();
-  player->motor->SetPosition({0, 0.6f, 6.9f});
+  const Vector3 rim(0, 0, -3.1f);
+  player->motor->SetPosition(lift->transform->Position() + rim);
   world.Run(1.5f);
   Hold("Jump", 0.1f);
-  world.Run(3);
-  EXPECT_NEAR(Position().z, 6.9f, 0.05f);
-  EXPECT_NEAR(Position().y, lift->transform->Position().y, 0.2f);
+  world.Run(2);
+  EXPECT_LT(Vector3::Distance(Position(), lift->transform->Position() + rim), 0.2f) << "jumped";
+
+  player->motor->SetPosition(lift->transform->Position() + rim + Vector3::Up);
+  world.Run(1);
+  EXPECT_LT(Vector3::Distance(Position(), lift->transform->Position() + rim), 0.2f) << "fell";
 }
 
 /// It gets as fast as 8 metres a second.
