@@ -311,9 +311,14 @@ void MovingPlatform::ClearTheWayDown() {
   constexpr float kHead = 0.5f;  // metres that it may have sunk in
   if (room < -kHead || room > reach) return;
 
-  const Vector3 way = SpatialMath::Flatten(feet - own.center), half = own.extents;
-  const float radius = hub->Radius.Get();
-  if (std::abs(way.x) > half.x + radius || std::abs(way.z) > half.z + radius) return;
+  // By its shape: nobody has to make way who waits beside a disc, within the box about it.
+  constexpr float kBeside = 0.35f;  // metres at which it still pushes him aside
+  const float radius = hub->Radius.Get() + kBeside;
+  const std::vector above =
+      Physics::SphereCastAll(feet + Vector3::Up * radius, radius, Vector3::Up,
+                             hub->Height.Get() + std::max(room, 0.f), 1 << gameObject->layer);
+  const auto isThis = [this](const RaycastHit& hit) { return hit.collider == collider_; };
+  if (std::ranges::none_of(above, isThis)) return;
   const Vector3 away = WayOut(feet, own.center);
   constexpr float kDash = 10;  // metres a second
   // He is through before it is there; it would throw him back.

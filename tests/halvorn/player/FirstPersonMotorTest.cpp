@@ -407,6 +407,22 @@ TEST_F(Player, GlidesOutFromUnderALiftThatComesDown) {
   }
 }
 
+/// He had to make way in the corners of the box about it, more than a metre from its disc.
+TEST_F(Player, MayWaitBesideALiftThatComesDown) {
+  const auto lift =
+      world.Spawn("devices/lift", {0, 0, 10})->GetComponentInChildren<MovingPlatform>();
+  const Vector3 place(3.1f, 0.1f, 13.1f);
+  player->motor->SetPosition(place);
+  world.Step();
+  lift->GoTo(1);
+  world.Run(8);
+  ASSERT_GT(lift->transform->Position().y, 20);
+  lift->ReturnToStart();
+  world.Run(20);
+  EXPECT_LT(lift->transform->Position().y, 1);
+  EXPECT_LT(Vector3::Distance(Position(), place), 0.1f);
+}
+
 /// It threw him back as fast as he had come.
 TEST_F(Player, DashesThroughBelowALiftThatComesDown) {
   const auto lift = Platform({0, 8, 0});
