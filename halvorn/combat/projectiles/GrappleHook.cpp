@@ -14,6 +14,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/HeldPhysicsObject.h"
 #include "halvorn/bodies/StunnableBody.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/player/PlayerEventHub.h"
@@ -62,9 +63,12 @@ void GrappleHook::OnCollisionEnter(const Collision& contact) {
   if (attached_ || !controller_ || other->gameObject->layer == Layer::Player) return;
   if (!contact.contacts.empty()) {  // since then it has slid along the wall
     const ContactPoint& touch = contact.contacts.front();
-    const Vector3 way = transform->Position() - touch.point;
-    transform->SetPosition(touch.point + touch.normal * Vector3::Dot(way, touch.normal));
-    overEdge_ = OverEdge(*other, touch.point, touch.normal, ToHook());
+    const float size = Vector3::Dot(transform->Position() - touch.point, touch.normal);
+    transform->SetPosition(touch.point + touch.normal * size);
+    const Vector3 way = ToHook();
+    overEdge_ = OverEdge(*other, touch.point, touch.normal, way);
+    const auto seen = SeenSurface::At(*other, touch.point, touch.normal, way);
+    if (seen && overEdge_ == Vector3::Zero) transform->SetPosition(seen.point + seen.normal * size);
   }
   anchor_ = other->transform;
   anchorPlace_ = anchor_->InverseTransformPoint(transform->Position());

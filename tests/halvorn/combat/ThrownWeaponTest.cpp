@@ -487,6 +487,19 @@ TEST_F(ThrownWeapon, HooksMachinesHoweverFarTheyAre) {
   }
 }
 
+/// Before the ball that a machine is felt as, it hung in the air.
+TEST_F(ThrownWeapon, HooksWhatOneSeesOfAMachine) {
+  constexpr float kHub = 0.5f, kHook = 0.12f;  // metres from their middles
+  Take("weapons/spider");
+  world.Spawn("enemies/rotor/rotor", {0, 0, 12});
+  Aim({0, 1.15f, 12 - kHub});
+  InputEvents::SetAction("Fire1");
+  world.Run(0.25f);
+  const auto hook = Object::FindObjectOfType<GrappleHook>();
+  ASSERT_TRUE(hook && hook->IsAttached());
+  EXPECT_NEAR(hook->transform->Position().z, 12 - kHub - kHook, 0.1f);
+}
+
 /// A heavier hook would knock it far away, and pull him after it.
 TEST_F(ThrownWeapon, PullsHimToSomethingLight) {
   Take("weapons/spider");
