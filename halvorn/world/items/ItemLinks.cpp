@@ -22,7 +22,7 @@
 
 namespace halvorn {
 
-DESCRIBE(TetherLineSet, FIELDS(lineColour), NEEDS(WorldItem))
+DESCRIBE(TetherLineSet, FIELDS(lineColour, threadPrefab), NEEDS(WorldItem))
 DESCRIBE(TrackingBeamProp,
          FIELDS(lineColour, linkPrefab, head, farTurnStep, nearTurnStep, nearDistance, farDistance),
          CALLS(SetFrozen))
@@ -83,7 +83,8 @@ void TetherLineSet::Link(bool onlyKindZero) {
                        item->kind != WorldItemKind::Machine);
     if (!fits || item->tetherSet || item->IsCollected() || item == ownItem_) continue;
     item->tetherSet = this;
-    tethers_.push_back({item, ItemLine::Spawn(transform, lineColour)});
+    tethers_.push_back({item, ItemLine::Spawn(transform, lineColour),
+                        threadPrefab ? Instantiate(threadPrefab, item->Holder()) : nullptr});
     break;
   }
   UpdateLines();
@@ -94,6 +95,7 @@ void TetherLineSet::RemoveTarget(Ref<WorldItem> item) {
                                   [&](const Tether& tether) { return tether.target == item; });
   if (found != tethers_.end()) {
     if (found->line) Destroy(found->line->gameObject);
+    Destroy(found->thread);
     tethers_.erase(found);
   }
   Link(false);
@@ -106,8 +108,10 @@ void TetherLineSet::UpdateLines() {
 }
 
 void TetherLineSet::Release() {
-  for (const Tether& tether : std::exchange(tethers_, {}))
+  for (const Tether& tether : std::exchange(tethers_, {})) {
     if (tether.target) tether.target->tetherSet = nullptr;
+    Destroy(tether.thread);
+  }
 }
 
 // ---- Beam --------------------------------------------------------------------------------------

@@ -27,6 +27,7 @@ struct ItemLine {
 class TetherLineSet : public Behaviour {
  public:
   Color lineColour = Color::White;
+  Ref<GameObject> threadPrefab;  ///< shows in its hall what is tied; may be none
 
   void Link(bool onlyKindZero);
   void RemoveTarget(Ref<WorldItem> item);
@@ -42,6 +43,7 @@ class TetherLineSet : public Behaviour {
   struct Tether {
     Ref<WorldItem> target;
     Ref<LineRenderer> line;
+    Ref<GameObject> thread;
   };
   void FillUp();
 

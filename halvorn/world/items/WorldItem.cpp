@@ -180,8 +180,12 @@ void WorldItem::AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab) {
     return;
   }
   SetContentLocked(true);
+  linkedObject_ = Instantiate(prefab, Holder());
+}
+
+Ref<Transform> WorldItem::Holder() const {
   const Ref<Transform> holder = containerSwitch ? containerSwitch->attachPoint : nullptr;
-  linkedObject_ = Instantiate(prefab, holder ? holder : transform);
+  return holder ? holder : transform;
 }
 
 void WorldItem::ReleaseLinkedObject() {

@@ -88,6 +88,7 @@ class WorldItem : public Behaviour {
   /// Nothing hurts its bodies until it is released. What shows that hangs on it; may be none.
   void AttachLinkedObject(Ref<Object> data, Ref<GameObject> prefab);
   void ReleaseLinkedObject();
+  Ref<Transform> Holder() const;  ///< of what hangs on it
   bool HasLinkedObject() const { return isProtected_; }
   Ref<Object> LinkData() const { return linkData_; }
   Ref<WorldItem> Guard() const;  ///< that protects it; may be none

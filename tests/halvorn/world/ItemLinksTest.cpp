@@ -54,6 +54,10 @@ TEST_F(ItemLinks, TieOthersAndReplaceWhatIsTaken) {
   EXPECT_EQ(tethers->TetherCount(), 2);
   EXPECT_EQ(sun->tetherSet, tethers) << "what the level is about comes first";
   EXPECT_FALSE(web->tetherSet);
+  const auto threads = [](const Ref<WorldItem>& on) {
+    return on->GetComponentsInChildren<LineRenderer>().size();
+  };
+  EXPECT_EQ(threads(sun), 1u) << "he has to see it before he shoots";
   for (const auto& line : web->GetComponentsInChildren<LineRenderer>())
     EXPECT_NEAR(line->GetPosition(0).y, 490, 1) << "the map shows nothing that lies lower";
   sun->Collect();
@@ -64,6 +68,7 @@ TEST_F(ItemLinks, TieOthersAndReplaceWhatIsTaken) {
   world.Step();
   const auto back = level->ItemsOf(WorldItemKind::Tethers).at(0)->GetComponent<TetherLineSet>();
   EXPECT_TRUE(bell->tetherSet == back && lock->tetherSet == back) << "though there is no sun";
+  EXPECT_EQ(threads(bell), 1u) << "the old one is gone";
 }
 
 /// Machines hit what stands before him, and nobody blames him for that.
