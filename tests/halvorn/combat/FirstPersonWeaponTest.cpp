@@ -179,6 +179,20 @@ TEST_F(HeldWeapon, HitsWithAnIbisWhomItLeapsPast) {
   EXPECT_LT(body->health, 100);
 }
 
+/// They flew out of the air before the ball that a machine is felt as.
+TEST_F(HeldWeapon, StrikesChipsFromWhatOneSeesOfAMachine) {
+  world.Spawn("enemies/rotor/rotor", {0, 0, 2.5f});
+  slot->Equip(Resources::Load<WeaponItem>("weapons/ibis"));
+  world.Run(1);
+  Aim({0, 1.2f, 2.5f});
+  Fire(0.1f);
+  world.Run(0.5f);
+  const auto chips = GameObject::Find("Chips(Clone)");
+  ASSERT_TRUE(chips);
+  constexpr float kBall = 0.9f;  // metres; its middle is as high
+  EXPECT_LT(Vector3::Distance(chips->transform->Position(), {0, kBall, 2.5f}), kBall - 0.1f);
+}
+
 /// Or he would think that he still hurts somebody.
 TEST_F(HeldWeapon, KicksNoMoreOnceItIsDry) {
   for (const char* weapon : {"weapons/hoopoe", "weapons/lyrebird"}) {

@@ -10,6 +10,7 @@
 #include "halvorn/Layers.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/projectiles/SeenSurface.h"
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/combat/weapons/view/FirstPersonWeaponModel.h"
@@ -168,10 +169,12 @@ void FirstPersonWeaponRig::ApplyHit(const RaycastHit& hit) {
 }
 
 void FirstPersonWeaponRig::SpawnImpactEffects(const RaycastHit& hit) {
+  auto seen = SeenSurface::At(*hit.collider, hit.point, hit.normal, hit.point - Shoulder());
+  if (!seen) seen = {hit.point, hit.normal, hit.transform};
   const bool isExtra = Looks::Chance().value() < extraEffectChance;
   for (const auto& prefab :
        {impactEffectPrefab, isExtra ? extraImpactEffectPrefab : nullptr, secondImpactEffectPrefab})
-    if (prefab) ObjectPool::SpawnAt(prefab, hit.point, Quaternion::LookRotation(hit.normal));
+    if (prefab) ObjectPool::SpawnAt(prefab, seen.point, Quaternion::LookRotation(seen.normal));
   RandomPitchAudio::PlayOneShot(CachedAudioSource(), impactSounds, impactPitchRange);
 }
 
