@@ -260,6 +260,12 @@ void MovingPlatform::OnTriggerStay(Collider& other) {
   if (currentIndex_ == 0) GoToAutoTarget();  // he was on it when it came to rest
 }
 
+bool MovingPlatform::MeetsBall(Vector3 from, float radius, Vector3 way) const {
+  const std::vector met =
+      Physics::SphereCastAll(from, radius, way, way.Magnitude(), 1 << gameObject->layer);
+  return std::ranges::any_of(met, [this](auto& hit) { return hit.collider == collider_; });
+}
+
 /// Neither above it nor standing on it. In a basket he may be above its floor, yet below its rim.
 bool MovingPlatform::IsBesidePlayer() {
   if (!playerHub_ || playerHub_->Platform.Get() == Ref<Transform>(transform)) return false;
@@ -267,10 +273,7 @@ bool MovingPlatform::IsBesidePlayer() {
   if (feet.y > collider_->WorldBounds().Max().y) return false;
   constexpr float kAbove = 0.5f, kDeep = 3;              // metres
   const float radius = playerHub_->Radius.Get() * 0.9f;  // over its rim, too, but not at its side
-  const std::vector below = Physics::SphereCastAll(feet + Vector3::Up * (kAbove + radius), radius,
-                                                   Vector3::Down, kDeep, 1 << gameObject->layer);
-  return std::none_of(below.begin(), below.end(),
-                      [this](const RaycastHit& hit) { return hit.collider == collider_; });
+  return !MeetsBall(feet + Vector3::Up * (kAbove + radius), radius, Vector3::Down * kDeep);
 }
 
 static Vector3 WayOut(Vector3 place, Vector3 middle) {
@@ -311,14 +314,10 @@ void MovingPlatform::ClearTheWayDown() {
   constexpr float kHead = 0.5f;  // metres that it may have sunk in
   if (room < -kHead || room > reach) return;
 
-  // By its shape: nobody has to make way who waits beside a disc, within the box about it.
   constexpr float kBeside = 0.35f;  // metres at which it still pushes him aside
   const float radius = hub->Radius.Get() + kBeside;
-  const std::vector above =
-      Physics::SphereCastAll(feet + Vector3::Up * radius, radius, Vector3::Up,
-                             hub->Height.Get() + std::max(room, 0.f), 1 << gameObject->layer);
-  const auto isThis = [this](const RaycastHit& hit) { return hit.collider == collider_; };
-  if (std::ranges::none_of(above, isThis)) return;
+  const Vector3 high = Vector3::Up * (hub->Height.Get() + std::max(room, 0.f));
+  if (!MeetsBall(feet + Vector3::Up * radius, radius, high)) return;
   const Vector3 away = WayOut(feet, own.center);
   constexpr float kDash = 10;  // metres a second
   // He is through before it is there; it would throw him back.
@@ -337,6 +336,8 @@ void MovingPlatform::PushThingsFromBelow() const {
   for (Collider& thing : Alive(below)) {
     const auto body = thing.AttachedRigidbody();
     if (!body || body->IsKinematic() || thing.IsTrigger()) continue;
+    const Bounds its = thing.WorldBounds();
+    if (!MeetsBall(its.center, its.extents.Magnitude(), Vector3::Up * reach)) continue;
     const Vector3 away = WayOut(body->transform->Position(), own.center);
     const float lacking = kSpeed - Vector3::Dot(body->Velocity(), away);
     if (lacking > 0) body->AddForce(away * lacking, ForceMode::VelocityChange);

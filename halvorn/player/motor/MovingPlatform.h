@@ -83,6 +83,8 @@ class MovingPlatform : public Behaviour {
 
   bool IsInReach(const Collider& other) const;
   bool TryGetPlayer(Collider& other);
+  /// Whether its shape is in the way of a ball: within the box about a disc is room beside it.
+  bool MeetsBall(Vector3 from, float radius, Vector3 way) const;
   bool IsBesidePlayer();
   bool HoldsPlayer();
   void PushPlayerAside();

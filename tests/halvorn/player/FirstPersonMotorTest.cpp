@@ -407,12 +407,14 @@ TEST_F(Player, GlidesOutFromUnderALiftThatComesDown) {
   }
 }
 
-/// He had to make way in the corners of the box about it, more than a metre from its disc.
+/// He and a crate had to make way in the corners of the box about it, more than a metre from its
+/// disc.
 TEST_F(Player, MayWaitBesideALiftThatComesDown) {
   const auto lift =
       world.Spawn("devices/lift", {0, 0, 10})->GetComponentInChildren<MovingPlatform>();
   const Vector3 place(3.1f, 0.1f, 13.1f);
   player->motor->SetPosition(place);
+  const auto crate = world.Spawn("props/crate", {-3.1f, 0.62f, 13.1f})->transform;
   world.Step();
   lift->GoTo(1);
   world.Run(8);
@@ -421,6 +423,7 @@ TEST_F(Player, MayWaitBesideALiftThatComesDown) {
   world.Run(20);
   EXPECT_LT(lift->transform->Position().y, 1);
   EXPECT_LT(Vector3::Distance(Position(), place), 0.1f);
+  EXPECT_NEAR(crate->Position().x, -3.1f, 0.1f) << "the crate";
 }
 
 /// It threw him back as fast as he had come.
