@@ -53,6 +53,7 @@ void MapIconView::OnEnable() {
   if (showAllRenderers) tint_->ShowExtras();
   if (bodies_.empty()) FindBodies();
   FollowBody();
+  tint_->UpdatePlacement();  // or it would be seen where the world begins
 }
 
 void MapIconView::FindBodies() {

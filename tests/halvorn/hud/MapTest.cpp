@@ -3,6 +3,7 @@
 #include "engine/ui/Label.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/effects/tints/IconAtlas.h"
+#include "halvorn/effects/tints/PropertyBlockTint.h"
 #include "halvorn/hud/captions/CaptionSequence.h"
 #include "halvorn/hud/captions/FirstEncounterTracker.h"
 #include "halvorn/hud/captions/OverlayCaptionPanel.h"
@@ -133,6 +134,11 @@ TEST_F(Map, HangsItsSignsWhereNobodyWhoFliesOverTheHallsSeesThem) {
   EXPECT_GT(MapIconView().iconHeight, sight);
   EXPECT_GT(GameSettings::Props().propsValueA, sight) << "lines";
   EXPECT_GT(GameSettings::Props().propsValueB, sight) << "what covers it";
+}
+
+TEST_F(Map, HangsThemThereBeforeTheyAreFirstDrawn) {
+  const auto sign = world.Create<MapIconView>(Vector3(3, 0, 5));
+  EXPECT_GT(sign->GetTint()->transform->Position().y, sign->iconHeight);
 }
 
 TEST(IconAtlas, GivesEachIconAPartOfItsOwn) {
