@@ -257,6 +257,8 @@ TEST(Curve, IsWrittenAsItsKeys) {
   const auto gradient = FromJsonText<Gradient>(R"([[0, "#F00"], [1, [0, 1, 0, 0]]])");
   EXPECT_EQ(gradient.Evaluate(0.5f), Color(0.5f, 0.5f, 0, 0.5f));
   EXPECT_EQ(FromJsonText<Gradient>(ToJsonText(gradient)).Evaluate(0.25f), gradient.Evaluate(0.25f));
+  const Gradient fades({{Color::Red, 0}}, {{1, 0}, {0, 1}});
+  EXPECT_EQ(FromJsonText<Gradient>(ToJsonText(fades)).Evaluate(1), fades.Evaluate(1));
   EXPECT_THROW(FromJsonText<AnimationCurve>("[[1]]"), JsonError);
   EXPECT_THROW(FromJsonText<Gradient>("[1]"), JsonError);
 }

@@ -72,6 +72,11 @@ TEST_F(Contact, TellsBothSidesWhenSolidThingsMeetAndPart) {
   EXPECT_NEAR(body->GetComponent<Witness>()->speed.y, 3.1f, 0.2f);  // the floor comes towards it
   EXPECT_NEAR(body->transform->Position().y, 0.5f, 0.01f);
 
+  world.Run(3);
+  heard.clear();
+  world.Run(1);
+  EXPECT_TRUE(heard.empty()) << "what sleeps tells nothing";
+
   body->SetVelocity({0, 5, 0});
   world.Run(0.2f);
   EXPECT_EQ(Count("box parts from floor"), 1);
@@ -114,6 +119,18 @@ TEST_F(Contact, CountsWhenOneSideHasABodyOrIsACharacter) {
   EXPECT_EQ(meet("kinematic", true, "fixed", false), 1);
   EXPECT_EQ(meet("fixed", true, "fixed", false), 0);
   EXPECT_EQ(meet("fixed", true, "fixed", true), 0);
+}
+
+TEST_F(Contact, IsNoneBetweenACharacterAndItsOwnZone) {
+  const auto character = world.Create<CharacterController>({0, 5, 0});
+  const auto zone = Add("zone", {0, 5, 0}, Vector3::One * 3);
+  zone->GetComponent<Collider>()->SetTrigger(true);
+  zone->transform->SetParent(character->transform);
+  world.Run(0.1f);
+  EXPECT_TRUE(heard.empty());
+  zone->transform->SetParent({});
+  world.Run(0.1f);
+  EXPECT_EQ(Count("zone meets GameObject"), 1);
 }
 
 TEST_F(Contact, FollowsTriggersThatMoveAndReachesDisabledButNotInactiveOnes) {

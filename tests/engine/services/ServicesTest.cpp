@@ -82,6 +82,7 @@ TEST(Localization, WritesNumbersAndDates) {
       {1250, 0, "1250", "1250"},
       {12500, 0, "12,500", "12.500"},
       {-1234567.25, 2, "-1,234,567.25", "-1.234.567,25"},
+      {-123456, 0, "-123,456", "-123.456"},
       {0.5, 1, "0.5", "0,5"},
   };
   for (const auto& it : kCases)
@@ -100,6 +101,9 @@ TEST(Localization, SpeaksAsTheSystemDoesUntilOneIsChosen) {
   setenv("LC_ALL", "xx", true);
   EXPECT_EQ(Localization::SystemLanguage(), "xx");
   EXPECT_FALSE(Localization::IsSupported("xx"));
+  for (const char* variable : {"LC_ALL", "LC_MESSAGES"}) setenv(variable, "", true);
+  setenv("LANG", "de_DE.UTF-8", true);  // all that most systems set
+  EXPECT_EQ(Localization::SystemLanguage(), "German");
   Localization::SetCurrentLanguage("English");
   EXPECT_EQ(Preferences::GetString("language"), "English");
   setenv("LC_ALL", "C", true);
