@@ -28,9 +28,10 @@ void TimedEntryPage::Start() {
 
 void TimedEntryPage::WriteTitle() {
   if (!isShown_) return;
+  // With its article, as places have: other languages have more than one.
+  const std::string name = Text("The ", SaveManager::Run().newestDiscovery.name);
   titleText->text =
-      Format(Localizer::Translate("The {0} is silent"),
-             Localizer::Translate(SaveManager::Run().newestDiscovery.name, Localizer::kThings));
+      Format(Localizer::Translate("{0} is silent"), Localizer::Translate(name, Localizer::kThings));
 }
 
 void TimedEntryPage::Show() {
