@@ -23,7 +23,7 @@
 namespace halvorn {
 
 DESCRIBE(UnlockedRow,
-         FIELDS(entryPrefab, entryParent, header, offerText, besideNews, namesTogether))
+         FIELDS(entryPrefab, entryParent, header, whereFound, offerText, besideNews, namesTogether))
 
 Ref<IconTextGroup> UnlockedRow::AddEntry() { return Instantiate(entryPrefab, entryParent); }
 
@@ -58,6 +58,7 @@ void UnlockedRow::Write() {
       entry->SetIcon(item);
       things.push_back({entry->label, Localizer::Translate(DescribeKind(*item))});
     }
+  if (whereFound) whereFound->SetActive(!things.empty());
   for (const Ref<ContentCatalog>& kit : ContentCatalog::GetAll()) {
     if (!isNew(kit->unlockKey)) continue;
     const auto entry = AddEntry();

@@ -20,6 +20,7 @@ class UnlockedRow : public Behaviour {
   Ref<IconTextGroup> entryPrefab;
   Ref<Transform> entryParent;
   Ref<GameObject> header;              ///< there while something is new; may be none
+  Ref<GameObject> whereFound;          ///< only for weapons and gadgets; may be none
   Ref<Label> offerText;                ///< may be none
   std::vector<Ref<Label>> besideNews;  ///< lines on its right, or in its middle if nothing is new
   bool namesTogether = false;          ///< those of several things stand behind the last of them

@@ -45,6 +45,7 @@
 #include "halvorn/menus/pages/MenuScreenSet.h"
 #include "halvorn/menus/pages/PointerAction.h"
 #include "halvorn/menus/results/RunEndSequence.h"
+#include "halvorn/menus/results/TimedEntryPage.h"
 #include "halvorn/menus/results/UnlockedRow.h"
 #include "halvorn/menus/shop/EntryDetailPanel.h"
 #include "halvorn/menus/shop/RewardPresentation.h"
@@ -275,6 +276,17 @@ TEST(Shop, NamesAllThatIsNewAtOnce) {
   std::string shown;
   for (const auto& label : row->entryParent->GetComponentsInChildren<Label>()) shown += label->text;
   EXPECT_THAT(shown, testing::HasSubstr("Oxpecker, a weapon\nFalconer, a kit"));
+}
+
+TEST(Shop, SendsNobodyIntoLevelsForAKit) {
+  ShopVisit base;
+  const auto row = TimedEntryPage::Instance()->unlocked;
+  for (const char* news : {"10 Darts", "Run 6"}) {
+    RunInventory::Instance()->record.news = {news};
+    row->Show();
+    EXPECT_TRUE(row->header->activeSelf());
+    EXPECT_EQ(row->whereFound->activeSelf(), std::string_view(news) == "Run 6");
+  }
 }
 
 TEST(Shop, KeepsAllThatIsNewOnItsPage) {
