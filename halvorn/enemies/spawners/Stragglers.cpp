@@ -26,6 +26,7 @@
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/run/level/LevelManager.h"
 #include "halvorn/run/level/ModuleIdentity.h"
 #include "halvorn/util/objects/SceneObjectUtility.h"
@@ -59,6 +60,12 @@ static bool SeesWork() {
   return hud && hud->noticeParent && hud->noticeParent->GetComponentInChildren<PromptWidget>();
 }
 
+/// An alarm bars his ways, and he can do nothing but wait for somebody.
+static bool IsShutIn() {
+  const auto alerts = LevelAlertManager::Instance();
+  return alerts && alerts->HasAlertTime();
+}
+
 void Stragglers::Update() {
   if (Time::time < nextLook_) return;
   nextLook_ = Time::time + kLookInterval;
@@ -70,7 +77,7 @@ void Stragglers::Update() {
   quiet_ += kLookInterval;
   constexpr float kWell = 0.4f;  // of his health; below it he looks for healing, not for a fight
   const bool areFew = AreFew(left);
-  if (quiet_ < (areFew ? patience : lull)) return;
+  if (quiet_ < (areFew || IsShutIn() ? patience : lull)) return;
   if (!areFew && (player->HealthFraction() < kWell || SeesWork())) return;
   std::erase_if(
       left, [&](const auto& machine) { return !CanCome(*machine, areFew && quiet_ >= standoff); });

@@ -14,12 +14,13 @@ class StunnableBody;
 /// the other for a while, they leave their places and come to the player, one after the other. The
 /// very last one, with which the level ends, waits until he fires a shot. Great machines stay.
 ///
-/// While many are left, one comes when he has met nobody for long, unless he is badly hurt or
-/// stands before something that he could use. Nobody comes while he works at a terminal.
+/// While many are left, one comes when he has met nobody for long, or sooner where an alarm has
+/// shut him in; unless he is badly hurt or stands before something that he could use. Nobody comes
+/// while he works at a terminal.
 class Stragglers : public Behaviour {
  public:
   float share = 0.2f;    ///< of those that the level began with; so many come, but one at least
-  float patience = 8;    ///< seconds without a blow until one comes
+  float patience = 8;    ///< seconds without a blow until one comes; also during an alarm
   float standoff = 25;   ///< the same, for one that he could see from where he is
   float lull = 30;       ///< the same, while many are left
   float nearest = 12;    ///< metres from him at which one may appear; half of that in small halls

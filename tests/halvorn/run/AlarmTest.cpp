@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -253,6 +254,29 @@ TEST_F(Alarm, CallsNobodyToWhereAMoleHides) {
   for (const auto& mole : LiveActorRegistry::LiveActors())
     places.insert(std::round(mole->transform->Position().z));
   EXPECT_EQ(places, (std::set<float>{20, 30}));
+}
+
+/// He stood before barred ways for twenty seconds.
+TEST_F(Alarm, SendsOneOfManyToWhoIsShutInAlone) {
+  const auto room = EnterHall();
+  Box({0, 5, 50}, {100, 20, 1});
+  for (const float z : {70.f, 80.f}) {
+    level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, z})};
+    level->actorSpawnPoints[0]->owner = room;
+    CallerOfMoles()->SpawnMany(1);
+    world.Run(2);
+  }
+  level->standardActorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
+  level->standardActorSpawnPoints[0]->owner = room;
+  level->gameObject->AddComponent<Stragglers>()->patience = 2;
+  const auto isAnyHere = [&] {
+    world.Run(5);
+    return std::ranges::any_of(LiveActorRegistry::LiveActors(),
+                               [](const auto& mole) { return mole->transform->Position().z < 50; });
+  };
+  EXPECT_FALSE(isAnyHere());
+  ASSERT_TRUE(Raise());
+  EXPECT_TRUE(isAnyHere());
 }
 
 struct Titan : LiveActorRegistry {
