@@ -292,14 +292,18 @@ Ref<Transform> OffscreenIndicatorManager::WayOn() const {
 void OffscreenIndicatorManager::ShowTheWayOn() {
   const bool isLed = next_ && next_->indicatorAnchor && next_->indicatorAnchor->entry;
   ways_.Find(*PlayerCharacter::Instance(), isLed ? next_->indicatorAnchor->entry->wayOut : nullptr);
-  Scratch<std::vector<Ref<StunnableBody>>> machines;
-  for (const IndicatorTarget* target : targets_) {
-    if (!target->body || !Counts(target->body->tracker.Get())) continue;
-    machines->push_back(target->body);
-    if (!Fights(*target)) continue;
+  // A great machine that wakes before him has no mark yet, but he needs none to another one.
+  const auto fights = [](const Ref<TargetTracker>& tracker) {
+    const auto body = Counts(tracker.Get()) ? tracker->ownBody : nullptr;
+    return body && body->indicatorAnchor && Fights(*body->indicatorAnchor);
+  };
+  if (std::ranges::any_of(LevelManager::Instance()->trackers, fights)) {
     next_ = {};
     return;
   }
+  Scratch<std::vector<Ref<StunnableBody>>> machines;
+  for (const IndicatorTarget* target : targets_)
+    if (target->body && Counts(target->body->tracker.Get())) machines->push_back(target->body);
   const bool isAnyHere = !machines->empty();
   if (!isAnyHere)
     for (const TargetTracker& tracker : Alive(LevelManager::Instance()->trackers))

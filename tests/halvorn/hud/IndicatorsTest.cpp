@@ -16,6 +16,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/Stragglers.h"
 #include "halvorn/enemies/turrets/EnemyGunner.h"
 #include "halvorn/hud/indicators/IndicatorElement.h"
@@ -385,6 +386,18 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   player->motor->SetPosition({900, 50, 0});
   world.Run(1);
   EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, entrance->transform) << "and in again";
+}
+
+/// Its own mark comes with the fight.
+TEST_F(Marks, LeadNowhereWhileAGreatMachineWakesBeforeHim) {
+  level->timeRunning = true;
+  JoinNextRoom();
+  world.Spawn("enemies/lid/lid", {0, 0, 300});
+  const auto great =
+      world.Spawn("great/kettle/kettle", {0, 0, 40})->GetComponentInChildren<EnemyBase>();
+  great->Announce();
+  world.Run(0.5f);
+  EXPECT_FALSE(marks->WayOn());
 }
 
 TEST_F(Marks, StandSideBySideWhereOneWayLeadsToSeveral) {
