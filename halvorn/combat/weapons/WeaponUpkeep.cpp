@@ -90,7 +90,7 @@ void WeaponController::ReadButton() {
   if (pulledForLast_) {
     pulledForLast_ = isHeld && !isPressed;
     // Or what he has just taken would fly as he lets go.
-    if (HeldWeapon()->fireOnRelease && (pulledForLast_ || !isHeld)) return;
+    if (HeldWeapon()->fireOnRelease && pulledForLast_) return;
   }
   if (const auto cloak = CloakField::Current(); cloak && isHeld)
     cloak->DropCloak();  // before the shot, which others shall hear

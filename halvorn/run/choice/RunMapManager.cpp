@@ -217,14 +217,12 @@ RunMapColumn RunMapManager::DrawColumn(const RunRecord& run, int column,
                                        const FloorDefinition& floor) const {
   const auto settings = ContentRollSettings::Instance();
   const auto& visited = run.visitedLevelIds;
-  std::vector<Ref<RewardDefinition>> pool = settings->contentPool;
-  std::erase_if(pool, [&](const Ref<RewardDefinition>& content) {
+  std::vector<Ref<RewardDefinition>> bag = settings->contentPool;
+  std::erase_if(bag, [&](const Ref<RewardDefinition>& content) {
     return std::find(visited.begin(), visited.end(), content->Id()) != visited.end();
   });
-  if (pool.empty()) pool = OthersThan({}, run);
 
   RunMapColumn drawn;
-  std::vector<Ref<RewardDefinition>> bag = pool;
   // Each choice has one of its own, or the next floor would offer what this one did.
   int seed = run.seed + kChoices * (run.SegmentStartFloor() + column);
   const int rows = &floor == settings->singleChoiceFloor.Get() ? 1 : kChoices;

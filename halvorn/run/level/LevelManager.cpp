@@ -246,7 +246,6 @@ static void RememberRooms(const std::vector<Ref<ModulePlacer>>& slots, RunRecord
 }
 
 void LevelManager::AbortLevel() {
-  if (lossCounted_) return;  // he has given up, and the last one fell over its own feet
   if (std::exchange(levelCleared, true)) return;
   Log::Info("The level is cleared");
   if (const auto sound = AudioStateController::Instance()) sound->PostPauseEvent();

@@ -360,11 +360,14 @@ TEST_F(Hud, WhatWorksByItselfHasNoNumber) {
 
 TEST_F(Hud, CountsWhatHeHasFoundTwice) {
   player->RebuildItemSlots();
-  for (const auto& [name, shown] : {std::pair{"toad", "8<size=62%> / 8</size>"}, {"snail", "2"}}) {
+  constexpr const char* kCases[][3] = {{"toad", "8<size=62%> / 8</size>", "× 8"},
+                                       {"snail", "2", "Recharges"}};
+  for (const auto& [name, shown, told] : kCases) {
     const auto gadget = Resources::Load<StatModifierDefinition>(Text("gadgets/", name));
     player->slotContainer->EquipSecondary(gadget);
     player->AcquireItem(gadget);
     EXPECT_EQ(hud->gadgetPanel->valueText->text, shown);
+    EXPECT_EQ(player->slotContainer->GetAmmoText(), told);
   }
   WeaponController& hand = *player->GetEquipSlot(0);
   hand.Equip(Resources::Load<WeaponItem>("weapons/goldfinch"), 120);

@@ -947,6 +947,7 @@ TEST_F(Menu, LeadsToAGreatMachineAndBackWhenItHasFallen) {
   WaitForScene();
   ASSERT_FALSE(PlayerCharacter::Instance());
   EXPECT_EQ(RunInventory::Instance()->record.activity.timerRestarts, 0) << "it was no level";
+  EXPECT_FALSE(SaveManager::Instance()->HasRunInProgress()) << "he has none to continue";
   EXPECT_EQ(Selected(), "Half ring") << "the next one stands below it";
   Press(KeyCode::Escape);
   EXPECT_EQ(Selected(), "Machines");

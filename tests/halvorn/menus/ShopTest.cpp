@@ -252,9 +252,13 @@ TEST(Shop, SuggestsAnotherOfHisThingsOnEachFloor) {
   EXPECT_EQ(names.size(), 10u);
 
   base.Profile().currentRun.runOver = true;
-  for (int& floor = base.Profile().currentRun.floor; floor <= 50; ++floor)
-    EXPECT_FALSE(SaveManager::Instance()->FindLastCharacter()->Contains(*pools->FindCompanion()))
+  base.Profile().currency = 150;
+  for (int& floor = base.Profile().currentRun.floor; floor <= 50; ++floor) {
+    const auto thing = pools->FindCompanion();
+    EXPECT_FALSE(SaveManager::Instance()->FindLastCharacter()->Contains(*thing))
         << "he gets that anyway";
+    EXPECT_LE(pools->PriceOf(thing), 150) << "he couldn't pay for it";
+  }
 }
 
 TEST(Shop, PromisesNothingThatAKitHasBrought) {

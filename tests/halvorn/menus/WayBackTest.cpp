@@ -15,6 +15,7 @@
 #include "halvorn/hud/prompts/AnimatedHudElement.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
 #include "halvorn/menus/kit/CollectionViewer.h"
+#include "halvorn/menus/station/AnimatorBoolSwitch.h"
 #include "halvorn/menus/station/PlayerDockStation.h"
 #include "halvorn/platform/content/ContentCatalog.h"
 #include "halvorn/platform/content/ContentDefinition.h"
@@ -191,6 +192,7 @@ TEST_F(WayBack, LeavesHimAKitThatHeHasUsed) {
   EXPECT_FALSE(canGoBack()) << "before a single level the counter is closed";
   Object::DestroyImmediate(alone->gameObject);
   GoBack();
+  EXPECT_TRUE(AnimatorBoolSwitch::Instance()->exitBlocker->enabled()) << "he would walk out";
   const auto station = PlayerDockStation::Instance();
   InputEvents::Press(KeyCode::F);
   station->ShowPrompt();

@@ -470,9 +470,11 @@ TEST_F(Alarm, OpensSealedWaysWithTheLastLock) {
   first->GetComponentInChildren<DamageableBody>()->Kill();
   world.Run(0.1f);
   EXPECT_TRUE(door->IsSpent());
+  ASSERT_TRUE(Raise());
   last->GetComponentInChildren<DamageableBody>()->Kill();
   world.Run(0.1f);
   EXPECT_FALSE(door->IsSpent());
+  EXPECT_TRUE(door->IsLocked()) << "as long as the alarm lasts";
 }
 
 TEST_F(Alarm, IsNotRaisedOnWhoIsOutOfReach) {

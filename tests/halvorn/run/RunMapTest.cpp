@@ -310,33 +310,34 @@ TEST_F(RunMap, GivesNoMoreTimeOnFloor20ThanOnFloor9) {
     }
 }
 
-// A whole segment and the first floor of the next.
+// Two whole segments and the first floor of the next.
 TEST_F(RunMap, LeadsFromFloorToFloor) {
   const auto settings = ContentRollSettings::Instance();
-  for (int floor = 1; floor <= 6; ++floor) {
+  for (int floor = 1; floor <= 12; ++floor) {
     SCOPED_TRACE(floor);
     ASSERT_EQ(run->floor, floor);
     ASSERT_EQ(map->CurrentColumnNodes().size(), 3u);
     EXPECT_FALSE(map->SelectedNode());
-    run->columns.back().selectedIndex = 1;
+    run->columns.back().selectedIndex = 0;
     map->selectedChoice = map->SelectedNode()->choice;
     const std::string played = map->selectedChoice->content->Id();
-    EXPECT_EQ(map->selectedChoice->content == settings->lastContent, floor == 6);
+    EXPECT_EQ(map->selectedChoice->content == settings->lastContent, floor % 6 == 0);
+    EXPECT_EQ(map->selectedChoice->floorDefinition->leadFromPool,
+              settings->floorDefinitions.at((floor - 1) % 6)->leadFromPool)
+        << "great machines wait on the same floors of each segment";
     map->AdvanceFloor();
     EXPECT_TRUE(map->selectedChoice) << "its results are still to be told";
-    if (floor >= 4) continue;  // from here on every place has been played
+    ASSERT_EQ(run->segmentComplete, floor % 6 == 0);
+    if (run->segmentComplete) {
+      run->BeginSegment();
+      map->BuildRunMap();
+    }
     for (const auto& node : map->CurrentColumnNodes())
       EXPECT_NE(node->choice->content->Id(), played);
   }
-  EXPECT_TRUE(run->segmentComplete);
-
-  run->segmentComplete = false;
-  run->columns.clear();
-  run->visitedLevelIds.clear();
-  map->BuildRunMap();
   ASSERT_EQ(map->CurrentColumnNodes().size(), 3u);
   const auto choice = map->CurrentColumnNodes()[0]->choice;
-  EXPECT_EQ(choice->floorDefinition->depth, 7);
+  EXPECT_EQ(choice->floorDefinition->depth, 13);
   EXPECT_EQ(choice->layoutKind, LayoutKind::Standard);
   EXPECT_EQ(choice->entries.at(1).nameKey, choice->content->mainEntry.nameKey);
 }
