@@ -1,6 +1,7 @@
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "engine/base/Log.h"
@@ -51,7 +52,9 @@ const std::vector<Ref<ModuleIdentity>>& RandomPrefabSpawner::Actors() const {
 Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                                                    bool nearPlayer) const {
   constexpr int kActorsPerRoom = 3;
-  constexpr float kBeforeHim = 5;  // metres from the player
+  constexpr float kBeforeHim = 5;                        // metres from the player
+  constexpr float kStorey = 6;                           // metres
+  const bool stands = entry.HasTag(ActorTag::Anywhere);  // others fly to him
   const auto player = PlayerCharacter::Instance();
   const TakenPlaces taken;
   const auto isTaken = [&](const SpatialGridTag& point) {
@@ -69,15 +72,22 @@ Ref<SpatialGridTag> RandomPrefabSpawner::PickPoint(const ModuleIdentity& entry,
                                    : isOpen && room->actorCount < kActorsPerRoom;
       if (fits || isOpen) (fits ? fit : others).push_back(point);
     }
-    const auto isSeen = [](const auto& point) { return IsBeforePlayer(*point->transform); };
-    if (nearPlayer && std::ranges::any_of(fit, isSeen)) std::erase_if(fit, std::not_fn(isSeen));
+    const auto prefer = [&](const auto& isBetter) {
+      if (nearPlayer && std::ranges::any_of(fit, isBetter))
+        std::erase_if(fit, std::not_fn(isBetter));
+    };
+    prefer([](const auto& point) { return IsBeforePlayer(*point->transform); });
+    prefer([&](const auto& point) {  // or he climbs a tower for each of them
+      const float climb = point->transform->Position().y - player->transform->Position().y;
+      return !stands || std::abs(climb) < kStorey;
+    });
     if (!fit.empty() || others.empty() || !player) return SharedHelpers::RandomElement(fit);
     return *std::ranges::min_element(others, {}, [&](const auto& point) {
       return Vector3::Distance(point->transform->Position(), player->transform->Position());
     });
   };
   const auto level = LevelManager::Instance();
-  return entry.HasTag(ActorTag::Anywhere) ? pick(level->actorSpawnPoints) : pick(level->navNodes);
+  return stands ? pick(level->actorSpawnPoints) : pick(level->navNodes);
 }
 
 void RandomPrefabSpawner::SpawnMany(int count) {

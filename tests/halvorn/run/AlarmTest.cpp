@@ -123,6 +123,17 @@ TEST_F(Alarm, CallsMachinesBeforeHisEyesWhileThereIsASpot) {
   }
 }
 
+TEST_F(Alarm, CallsMachinesToHisStoreyWhileThereIsASpot) {
+  for (int i = -4; i < 5; ++i)
+    level->actorSpawnPoints.push_back(
+        world.Create<ActorSpawnPoint>({8.f * i, i % 4 == 0 ? 1.f : 20.f, 60}));
+  CallerOfMoles()->SpawnMany(3);
+  world.Run(2);
+  ASSERT_EQ(LiveActorRegistry::LiveActors().size(), 3u);
+  for (const auto& mole : LiveActorRegistry::LiveActors())
+    EXPECT_LT(mole->transform->Position().y, 5);
+}
+
 TEST_F(Alarm, CallsNobodyOnceAHornIsOutOfBreath) {
   for (const float x : {-16.f, -8.f, 0.f, 8.f, 16.f})
     level->actorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({x, 1, 30}));
