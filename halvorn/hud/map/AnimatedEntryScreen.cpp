@@ -25,6 +25,7 @@
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/level/LevelManager.h"
+#include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/items/WorldItem.h"
 
 namespace halvorn {
@@ -232,13 +233,12 @@ void AnimatedEntryScreen::OnEncounterKey(const std::string& key) {
 void AnimatedEntryScreen::CentreOnLevel() {
   const auto& rooms = LevelManager::Instance()->levelRooms;
   if (rooms.empty()) return;
-  constexpr float kRim = 45;  // metres round the middles of the outermost rooms
   target_ = LevelManager::Instance()->AverageRoomPosition();
   travelSize_ = 0;
   for (const Room& room : Alive(rooms)) {
-    Vector3 way = room.transform->Position() - target_;
-    way.y = 0;
-    travelSize_ = Mathf::Max(travelSize_, way.Magnitude() + kRim);
+    const Bounds& hall = room.cachedBounds;
+    travelSize_ = Mathf::Max(travelSize_, SpatialMath::Flatten(hall.center - target_).Magnitude() +
+                                              SpatialMath::Flatten(hall.extents).Magnitude());
   }
   centred_ = true;
   arrived_ = false;
@@ -258,11 +258,13 @@ void AnimatedEntryScreen::FocusOnKind(WorldItemKind kind) {
 }
 
 void AnimatedEntryScreen::MoveView() {
+  constexpr float kSeesAll = 0.98f;  // of what the level takes
   const auto ease = [this](float size) {
     viewSize = Mathf::Lerp(viewSize, size, sizeRate * Time::deltaTime);
   };
   const float step = moveSpeed * Time::deltaTime;
-  if (Vector3::Distance(viewPosition, target_) > 2 * step) {
+  if (Vector3::Distance(viewPosition, target_) > 2 * step ||
+      (centred_ && viewSize < travelSize_ * kSeesAll)) {
     SetMoving(step > 0);  // silent while the game stands still
     SetFramed(true);
     quietSince_ = 0;

@@ -10,6 +10,7 @@
 #include "halvorn/hud/map/AnimatedEntryScreen.h"
 #include "halvorn/hud/map/MapViewCamera.h"
 #include "halvorn/hud/map/SpriteEffect.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/run/choice/ContentRoller.h"
 #include "halvorn/run/choice/RewardDefinition.h"
@@ -107,6 +108,21 @@ TEST_F(Map, OfANewLevelWaitsForAQuietMomentAndCanBeRead) {
   EXPECT_FALSE(card->IsShown());
   world.Run(5);
   EXPECT_FALSE(card->IsShown()) << "once is enough";
+}
+
+TEST_F(Map, OfANewLevelShowsAllOfItsHallsWhereverHeStands) {
+  for (const float x : {-96.f, 0.f, 96.f}) {
+    const auto hall = world.Create<Room>(Vector3(x, 0, 0));
+    hall->moduleVolume.size = x < 0 ? ModuleSize::Huge : ModuleSize::Large;
+    hall->Bounds();
+    level->levelRooms.push_back(hall);
+  }
+  const auto card = world.Spawn("hud/entry-card")->GetComponent<AnimatedEntryScreen>();
+  card->ShowNextEntry();
+  world.Run(5);
+  EXPECT_TRUE(card->IsShown());
+  EXPECT_NEAR(card->viewPosition.x, 0, 3);
+  EXPECT_GT(card->viewSize, Vector2(96 + 64, 64).Magnitude());
 }
 
 TEST_F(Map, OfANewLevelTellsOfNothingThatIsGone) {
