@@ -142,7 +142,12 @@ void ScrollMenuScreen::SlideModel() {
   const float alpha = group->Alpha();
   const float way =
       view_ != View::Closed ? TweenUtility::EaseOutBack(alpha, 0, 1, 1) : alpha * alpha * alpha;
-  modelObject->SetLocalPosition(modelHome_ + Vector3::Right * (kAway * (1 - way)));
+  // A window may be narrow, such as half a screen.
+  constexpr float kWidth = 1;  // metres from his middle to his elbow, and some air
+  const Vector3 edge = modelCamera->ViewportToWorldPoint({1, 0.5f, modelHome_.z});
+  Vector3 place = modelHome_;
+  place.x = std::min(place.x, modelCamera->transform->InverseTransformPoint(edge).x - kWidth);
+  modelObject->SetLocalPosition(place + Vector3::Right * (kAway * (1 - way)));
   if (modelCamera->enabled()) LowerHands(alpha * alpha);
 }
 

@@ -15,6 +15,8 @@
 #include "engine/base/File.h"
 #include "engine/base/Log.h"
 #include "engine/graphics/Camera.h"
+#include "engine/graphics/Screen.h"
+#include "engine/graphics/shapes/MeshRenderer.h"
 #include "engine/graphics/surfaces/Palette.h"
 #include "engine/input/InputEvents.h"
 #include "engine/input/InputKit.h"
@@ -750,6 +752,21 @@ TEST_F(ShopTest, ShowsEachKindOfCarriedGadgetOnceAndSaysHowMany) {
     if (panel->gameObject->activeSelf())
       shown += Text(panel->ShownItem()->Name(), panel->infoText->text, "; ");
   EXPECT_EQ(shown, "hen× 3; owl× 3; beetle; woodpecker; kestrel; magpie; ");
+}
+
+TEST_F(ShopTest, ShowsHimWholeBesideWhatHeCarriesInHalfAScreen) {
+  Screen::SetResolution(960, 1080, FullScreenMode::Windowed);
+  ShopVisit base;
+  base.BeginLevel();
+  const auto page = ScrollMenuScreen::Instance();
+  base.Open(page);
+  base.world.Run(1);
+  float right = 0;
+  for (const auto& part : page->modelObject->GetComponentsInChildren<MeshRenderer>())
+    right = std::max(right, page->modelCamera->WorldToViewportPoint(part->bounds().Max()).x);
+  EXPECT_GT(right, 0.6f);
+  EXPECT_LT(right, 1);
+  Screen::SetResolution(1280, 720, FullScreenMode::Windowed);
 }
 
 TEST_F(ShopTest, PutsWhatIsBoughtBetweenLevelsWhereItStays) {
