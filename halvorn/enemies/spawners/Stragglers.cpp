@@ -66,6 +66,14 @@ static bool IsShutIn() {
   return alerts && alerts->HasAlertTime();
 }
 
+/// Nobody is left to answer it but a great machine, which stays where it is.
+void Stragglers::CallOffAlarm() const {
+  const auto alerts = LevelAlertManager::Instance();
+  const float rest = GameSettings::Level().alertDuration - patience;
+  if (alerts && alerts->HasAlertTime() && alerts->alertEndTime < Time::time + rest)
+    alerts->CallOff();
+}
+
 void Stragglers::Update() {
   if (Time::time < nextLook_) return;
   nextLook_ = Time::time + kLookInterval;
@@ -75,9 +83,10 @@ void Stragglers::Update() {
   HeedBlows(left);
   if (IsGreatFight() || player->IsControlLocked()) quiet_ = 0;  // his hands are full
   quiet_ += kLookInterval;
+  if (left.empty() && quiet_ >= patience) CallOffAlarm();
   constexpr float kWell = 0.4f;  // of his health; below it he looks for healing, not for a fight
   const bool areFew = AreFew(left);
-  if (quiet_ < (areFew || IsShutIn() ? patience : lull)) return;
+  if (quiet_ < (IsShutIn() ? patience / 2 : areFew ? patience : lull)) return;
   if (!areFew && (player->HealthFraction() < kWell || SeesWork())) return;
   std::erase_if(
       left, [&](const auto& machine) { return !CanCome(*machine, areFew && quiet_ >= standoff); });

@@ -16,11 +16,11 @@ class StunnableBody;
 ///
 /// While many are left, one comes when he has met nobody for long, or sooner where an alarm has
 /// shut him in; unless he is badly hurt or stands before something that he could use. Nobody comes
-/// while he works at a terminal.
+/// while he works at a terminal. An alarm that none of them is left to answer soon ends.
 class Stragglers : public Behaviour {
  public:
   float share = 0.2f;    ///< of those that the level began with; so many come, but one at least
-  float patience = 8;    ///< seconds without a blow until one comes; also during an alarm
+  float patience = 8;    ///< seconds without a blow until one comes; half of that in an alarm
   float standoff = 25;   ///< the same, for one that he could see from where he is
   float lull = 30;       ///< the same, while many are left
   float nearest = 12;    ///< metres from him at which one may appear; half of that in small halls
@@ -35,6 +35,7 @@ class Stragglers : public Behaviour {
  private:
   bool AreFew(const Bodies& left) const;
   void HeedBlows(const Bodies& left);
+  void CallOffAlarm() const;
   bool IsHeard(const StunnableBody& last);
   bool CanCome(const StunnableBody& machine, bool evenInSight) const;
   Ref<SpatialGridTag> FindSpot(const StunnableBody& machine) const;

@@ -313,6 +313,18 @@ TEST_F(Alarm, CallsNobodyOnceTheLastMachineHasFallen) {
   }
 }
 
+TEST_F(Alarm, SoonEndsWhenOnlyAGreatMachineIsLeft) {
+  EnterHall();
+  LiveActorRegistry::Register(world.Create<Titan>());
+  level->gameObject->AddComponent<Stragglers>();
+  world.Run(12);  // he has met nobody
+  ASSERT_TRUE(Raise());
+  world.Run(5);
+  EXPECT_TRUE(alerts->HasAlertTime());
+  world.Run(5);
+  EXPECT_FALSE(alerts->HasAlertTime());
+}
+
 TEST_F(Alarm, ClosesTheWaysAroundThePlayerForAWhile) {
   const auto near = Door(190), far = Door(210), sealed = Door(150);
   sealed->ShowSpent();
