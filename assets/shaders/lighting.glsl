@@ -16,7 +16,7 @@ layout(std140, binding = 1) uniform LightBlock {
   vec4 hazeBend[3];   // how that changes on the way, and from which distance
   vec4 air;           // 1 / distance of the haze, more near the ground, what it leaves of glow;
                       // w: 1 / width of a lit and a dark band of sunlight
-  vec4 toFill;        // a second sun
+  vec4 toFill;        // a second sun; w: how dark it is between the bands of the first
   vec4 fillColor;
   vec4 beamColor;     // light that the sun's beams add in a metre of air
   vec4 paper;         // sheets in walls: by height, by width, and their waves
@@ -53,7 +53,8 @@ vec3 OnSun(vec3 place) {
 // the sun sees it, whose maps are turned by 32 degrees.
 float AcrossSunBands(vec2 place) { return dot(place, vec2(-0.53, 0.848)) * air.w; }
 float SunBandAt(float across, float softness) {
-  return clamp((abs(fract(across) - 0.5) - 0.25) / max(softness, 1e-5) + 0.5, 0, 1);
+  float lit = clamp((abs(fract(across) - 0.5) - 0.25) / max(softness, 1e-5) + 0.5, 0, 1);
+  return mix(1, lit, toFill.w);
 }
 
 // What the air adds between the eye and a place: the bands seen from the side.
@@ -65,6 +66,7 @@ vec3 BeamsBefore(vec3 way, float distance, vec2 onSun) {
   float start = AcrossSunBands(sunEye.xy), end = AcrossSunBands(onSun);
   float soft = end > start ? 0.01 : -0.01;
   float lit = (SunBandsUpTo(end + soft) - SunBandsUpTo(start - soft)) / (end - start + 2 * soft);
+  lit = mix(1, lit, toFill.w);
   const float g = 0.35;  // scattered forwards; less of what is far arrives
   float turn = inversesqrt(1 + g * g - 2 * g * dot(way, toSun.xyz));
   float phase = (1 - g * g) * turn * turn * turn;

@@ -9,11 +9,11 @@ namespace engine {
 
 ENUM(AmbientMode, Skybox, Trilight, Flat)
 RECORD(HazeColor, color, distance)
-DESCRIBE(Environment,
-         FIELDS(ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor,
-                ambientIntensity, occlusion, occlusionRadius, sunBands, paper, haze, hazeDistance,
-                hazeGround, hazeGlow, beamColor, beams, bloom, bloomThreshold, exposure, liftColor,
-                lift, saturation, contrast, darkTone, brightTone, vignette, antialiasing))
+DESCRIBE(Environment, FIELDS(ambientMode, ambientSkyColor, ambientEquatorColor, ambientGroundColor,
+                             ambientIntensity, occlusion, occlusionRadius, sunBands, sunBandShade,
+                             paper, haze, hazeDistance, hazeGround, hazeGlow, beamColor, beams,
+                             bloom, bloomThreshold, exposure, liftColor, lift, saturation, contrast,
+                             darkTone, brightTone, vignette, antialiasing))
 DESCRIBE(SceneEnvironment, FIELDS(environment), MUST_HAVE(environment))
 
 AT_START(Resources::Keep<Environment>("shared", "environment"));

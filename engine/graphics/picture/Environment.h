@@ -33,6 +33,7 @@ class Environment : public Asset {
   /// Metres of light and then of dark, across the sun's rays; 0 lets it shine everywhere. They lie
   /// over the whole level, so walls and roofs need to throw no shadow.
   float sunBands = 7;
+  float sunBandShade = 1;  ///< how dark it is between the lit ones, 0 to 1
 
   /// Walls are cut from sheets of paper, each lighter at its edge: how many lie in 1 m of height
   /// and in some 7 m of width, how high their waves are, in sheets, and how many come in 45 m.

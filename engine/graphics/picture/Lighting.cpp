@@ -292,7 +292,7 @@ void Lighting::Publish(CommandBuffer& commands) const {
   const bool clear = !camera_.useEnvironment || air.hazeDistance <= 0 || air.haze.empty();
   block.push_back({clear ? 0 : 1 / air.hazeDistance, air.hazeGround, air.hazeGlow,
                    air.sunBands > 0 ? 0.5f / air.sunBands : 0});
-  block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), 0));
+  block.push_back(Vector4(fill_ ? -fill_->transform->Forward() : Vector3(), air.sunBandShade));
   block.push_back(fill_ ? ToLight(fill_->color, fill_->intensity, 0) : Vector4());
   const bool hasBeams = sun_ && camera_.showsBeams && camera_.useEnvironment;
   block.push_back(hasBeams ? Vector4(Palette::Find(air.beamColor).Linear() * sun_->color.Linear() *

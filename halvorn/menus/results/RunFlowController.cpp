@@ -455,15 +455,16 @@ void RunFlowController::StepRides() {
 }
 
 /// The sun comes in bands, which would flash by in the whole cabin; for some people that is a
-/// danger. Where they pass more than twice a second it shines everywhere.
+/// danger. As he rides faster it shines more and more between them, and where they would pass more
+/// than twice a second, everywhere.
 void RunFlowController::EvenLight(float speed) {
   constexpr float kFast = 28;  // metres a second
-  const bool isEven = speed > kFast;
-  if (std::exchange(isLightEven_, isEven) == isEven) return;
-  if (!isEven) return PlaceAir::Set(*this, {});
-  PlaceAir::Set(*this, [](Environment& air) {
-    air.sunBands = 0;
-    air.beams /= 2;  // as bright as before: half of the air was dark
+  const float even = Mathf::Clamp01(speed / kFast);
+  if (std::exchange(evenLight_, even) == even) return;
+  if (even == 0) return PlaceAir::Set(*this, {});
+  PlaceAir::Set(*this, [even](Environment& air) {
+    air.sunBandShade *= 1 - even;
+    air.beams /= 1 + even;  // as bright as before: half of the air was dark
   });
 }
 

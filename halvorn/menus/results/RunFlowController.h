@@ -128,7 +128,7 @@ class RunFlowController : public SingletonBehaviour<RunFlowController> {
   std::optional<Ride<Vector3>> move_;
   std::optional<Ride<Quaternion>> turn_;
   std::optional<Ride<Vector3>> map_;  ///< on the board
-  bool isLightEven_ = false;
+  float evenLight_ = 0;               ///< 1 without bands of sun
 
   bool closed_ = false;
   RandomStream looks_;

@@ -576,21 +576,25 @@ TEST_F(Road, StandsStillWhileHeLooksIntoAnotherWindow) {
 }
 
 TEST_F(Road, LetsNoBandsOfSunFlashThroughTheLift) {
-  const auto hasBands = [] { return !Environment::Get() || Environment::Get()->sunBands > 0; };
+  const auto shade = [] { return Environment::Active().sunBandShade; };
   Hold(KeyCode::F, 0.1f);
   ChooseLevel();
   const Transform& lift = *RunFlowController::Instance()->transform;
   int fast = 0, flashing = 0;
+  float leap = 0;
   for (int i = 0; i < 1200 && IsRiding(); ++i) {
     const Vector3 before = lift.Position();
+    const float last = shade();
     world.Step();
+    leap = std::max(leap, std::abs(shade() - last));
     if (Vector3::Distance(before, lift.Position()) < 1) continue;  // metres
     ++fast;
-    flashing += hasBands();
+    flashing += shade() > 0;
   }
   EXPECT_GT(fast, 20);
   EXPECT_EQ(flashing, 0);
-  EXPECT_TRUE(hasBands()) << "of the level";
+  EXPECT_EQ(shade(), 1) << "in the level";
+  EXPECT_LT(leap, 0.5f) << "in a frame, as the whole cabin changes with it";
 }
 
 TEST_F(Road, IsShorterForWhoPressesOnTheWay) {
