@@ -115,7 +115,7 @@ void MapViewCamera::StopDrawing() {
 
 /// Over the whole level, and him.
 void MapViewCamera::OpenView() {
-  dragging_ = false;
+  dragging_ = hasMoved_ = false;
   place_ = PlayerCharacter::Instance()->transform->Position();
   level_ = {place_, Vector3::Zero};
   const auto level = LevelManager::Instance();
@@ -124,7 +124,7 @@ void MapViewCamera::OpenView() {
   place_ = {level_.center.x, place_.y, level_.center.z};
   constexpr float kRim = 1.1f;  // times as far, or it would cut the signs of who stands there
   const float reach = Vector2(level_.extents.x, level_.extents.z).Magnitude();
-  zoom = Mathf::Clamp(reach * kRim, minZoom, maxZoom);
+  zoom = wholeZoom_ = Mathf::Clamp(reach * kRim, minZoom, maxZoom);
 }
 
 void MapViewCamera::Move() {
@@ -135,6 +135,7 @@ void MapViewCamera::Move() {
   // Back and forth leads to where one was, however far the wheel turns in a frame.
   zoom = Mathf::Clamp(zoom * std::exp(-closer), minZoom, maxZoom);
   const Vector2 way(Input::GetAxis("MapX"), Input::GetAxis("MapY"));
+  if (closer != 0) KeepHimInView();
   const Vector3 before = place_;
   MoveBy(way * (panSpeed * zoom * time));
   SetMoving(Vector3::Distance(before, place_) >
@@ -142,7 +143,16 @@ void MapViewCamera::Move() {
   if (InputManager::IsUsingKeyboardMouse()) Drag();
 }
 
+/// Nearer, he would be beyond the rim. Until the map is moved, he stays where he is seen.
+void MapViewCamera::KeepHimInView() {
+  if (hasMoved_) return;
+  const Vector3 him = PlayerCharacter::Instance()->transform->Position();
+  place_ = Vector3::Lerp(him, level_.center, zoom / wholeZoom_);
+  place_.y = him.y;
+}
+
 void MapViewCamera::MoveBy(Vector2 way) {
+  hasMoved_ |= way != Vector2::Zero;
   const Vector3 least = level_.Min(), most = level_.Max();
   place_.x = Mathf::Clamp(place_.x + way.x, least.x, most.x);
   place_.z = Mathf::Clamp(place_.z + way.y, least.z, most.z);

@@ -52,6 +52,7 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   void OpenView();
   void Move();
   void MoveBy(Vector2 way);  ///< metres to the east and north, as far as there is a level
+  void KeepHimInView();
   void Drag();
   void SetMoving(bool moves);
   void TellKeys() const;
@@ -67,9 +68,11 @@ class MapViewCamera : public SingletonBehaviour<MapViewCamera> {
   Ref<GameObject> rooms_;  ///< all plates, while it draws
   Bounds level_;           ///< with the player; the overview stays over it
   Vector3 place_;          ///< what that looks down on
+  float wholeZoom_ = 1;    ///< from which one sees all of it
   Ref<MapIconView> picked_;
   Vector2 lastMouse_;
   bool wasOpen_ = false, dragging_ = false, moving_ = false;
+  bool hasMoved_ = false;  ///< since it was opened
 
   TYPE(MapViewCamera, SingletonBehaviour<MapViewCamera>)
 };

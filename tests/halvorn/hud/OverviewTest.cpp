@@ -222,6 +222,23 @@ TEST_F(Overview, LooksFromAsFarAgainWhenTheWheelIsTurnedBack) {
   EXPECT_NEAR(map->zoom, 200, 0.1f);
 }
 
+TEST_F(Overview, KeepsHimInItsMapFromNearBy) {
+  Tap(KeyCode::Tab);
+  world.Create<Room>({30, 0, 60})->moduleVolume.size = ModuleSize::Huge;
+  Tap(KeyCode::Tab);
+  const auto map = MapViewCamera::Instance();
+  const auto place = [&] {  // in the picture
+    const Vector3 way = Position() - map->levelCamera->transform->Position();
+    return Vector2(way.x, way.z) / map->zoom;
+  };
+  const Vector2 first = place();
+  const float whole = map->zoom;
+  InputEvents::TurnWheel(6);
+  world.Run(0.1f);
+  EXPECT_LT(map->zoom, whole / 2);
+  EXPECT_LT(Vector2::Distance(place(), first), 0.01f);
+}
+
 TEST_F(Overview, TellsNothingOfWhatItsMapHides) {
   Tap(KeyCode::Tab);
   const auto sign = world.Spawn("props/sun", {0, 0, 2})->GetComponentInChildren<MapIconView>();
