@@ -83,8 +83,10 @@ void CountdownCharge::Detonate() {
   if (const auto renderer = payload->GetComponentInChildren<Renderer>())
     SceneObjectUtility::SetMaterialColor(renderer, "color", payloadColour);
   const auto player = PlayerCharacter::Instance();
-  if (const auto blast = payload->GetComponent<Explosion>(); blast && player)
-    blast->SetSource(player->body, {});
+  const auto blast = payload->GetComponent<Explosion>();
+  if (!blast) return;
+  if (player) blast->SetSource(player->body, {});
+  blast->Detonate();  // at once: until its first frame the hall would lie in the dark
 }
 
 }  // namespace halvorn

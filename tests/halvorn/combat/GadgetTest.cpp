@@ -1,5 +1,6 @@
 #include "engine/audio/SoundEngine.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/graphics/shapes/MeshRenderer.h"
@@ -316,6 +317,18 @@ TEST_F(Gadget, ShowsHowFarItHurts) {
       widest = std::max(widest, light->GetComponentInChildren<MeshRenderer>()->bounds().extents.x);
     EXPECT_NEAR(widest, blast->radius, 1) << name;
   }
+}
+
+TEST_F(Gadget, LightsTheHallWithoutABreakAsTheSunComesUp) {
+  world.Spawn("gadgets/devices/dawn", {0, 1, 20});
+  world.Run(1);
+  for (int frame = 0; frame < 66; ++frame) {
+    world.Step();
+    ASSERT_TRUE(std::ranges::any_of(Light::All(), [](const Light* it) {
+      return it->type == LightType::Point && it->intensity > 1;
+    })) << frame;
+  }
+  EXPECT_EQ(Count<CountdownCharge>(), 1) << "its voice rings out";
 }
 
 /// It is drawn between two steps, and its number would shake with it.
