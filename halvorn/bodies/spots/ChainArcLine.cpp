@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "engine/base/Time.h"
+#include "engine/graphics/picture/PostProcess.h"
 #include "engine/graphics/shapes/LineRenderer.h"
 #include "engine/physics/Physics.h"
 #include "engine/scene/Describe.h"
@@ -28,7 +29,10 @@ namespace halvorn {
 
 DESCRIBE(ChainArcLine, NEEDS(LineRenderer))
 
-void ChainArcLine::Awake() { line_ = GetComponent<LineRenderer>(); }
+void ChainArcLine::Awake() {
+  line_ = GetComponent<LineRenderer>();
+  volume_ = GetComponent<PostProcessVolume>();
+}
 
 /// What has to be taken or beaten for the level to be won.
 static Ref<WorldItem> Wanted() {
@@ -292,6 +296,19 @@ void ChainArcLine::AddNodes(std::vector<Vector3>& points) {
   }
 }
 
+/// Back past him it runs below his eyes: close before them it would be a beam across all he sees.
+static void KeepOffEyes(std::vector<Vector3>& points, Vector3 eyes) {
+  constexpr float kOff = 0.8f, kFree = 1.3f;  // metres
+  const Vector3 leg = points[1] - points[0], flat = SpatialMath::Flatten(leg);
+  const float there = Vector3::Dot(eyes - points[0], flat) / Mathf::Max(flat.SqrMagnitude(), 0.01f);
+  Vector3 beside = points[0] + leg * Mathf::Clamp01(there);
+  const float aside = SpatialMath::Flatten(beside - eyes).Magnitude();
+  if (aside >= kFree) return;
+  const float low = Mathf::Min(beside.y, eyes.y - kOff);
+  beside.y = Mathf::Lerp(low, beside.y, Mathf::InverseLerp(kOff, kFree, aside));
+  points.insert(points.begin() + 1, beside);
+}
+
 /// After his eye has moved.
 void ChainArcLine::LateUpdate() {
   const auto player = PlayerCharacter::Instance();
@@ -335,7 +352,9 @@ void ChainArcLine::LateUpdate() {
   lift_ =
       Mathf::Lerp(lift_, step ? std::min(kAbove + step.point.y - points[0].y, kMost) : 0, share);
   points[0].y += lift_;
+  KeepOffEyes(points, player->cameraRig->transform->Position());
   line_->SetPositions(std::move(points));
+  line_->startColor.a = line_->endColor.a = volume_ ? volume_->weight : 1;
 }
 
 }  // namespace halvorn

@@ -6,6 +6,7 @@
 
 namespace engine {
 class LineRenderer;
+class PostProcessVolume;
 }  // namespace engine
 
 namespace halvorn {
@@ -31,6 +32,7 @@ class ChainArcLine : public Behaviour {
   void LeadPast(std::vector<Vector3>& points, bool searches);
 
   Ref<LineRenderer> line_;
+  Ref<PostProcessVolume> volume_;               ///< with which it comes and goes; may be none
   NodePath::Nodes path_;                        ///< to the next door
   std::vector<Ref<InteractableDevice>> doors_;  ///< on the way, the next one first
   Ref<StunnableBody> machine_;                  ///< leads to it until it falls

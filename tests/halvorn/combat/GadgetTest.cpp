@@ -31,6 +31,7 @@
 #include "halvorn/run/level/LevelAlertManager.h"
 #include "halvorn/util/maths/SpatialMath.h"
 #include "halvorn/world/devices/InteractableDevice.h"
+#include "halvorn/world/items/WorldItem.h"
 #include "tests/halvorn/Arena.h"
 
 namespace halvorn {
@@ -775,6 +776,22 @@ TEST_F(Gadget, BeginsAboveTheStepsBeforeHim) {
   for (int i = 1; i <= 8; ++i) Box({0, i * 0.3f, i * 0.7f + 0.7f}, {6, i * 0.6f, 0.7f});
   const Vector3 begin = LetPigeonLead(2).GetPosition(0);
   EXPECT_FALSE(Physics::CheckSphere(begin, 0.1f, 1 << Layer::Solid));
+}
+
+TEST_F(Gadget, LeadsBackPastHimBelowHisEyes) {
+  world.Spawn("props/sun", {0, 0, 0});
+  const LineRenderer& line = LetPigeonLead(1);
+  for (const float height : {0.1f, 4.f}) {
+    player->motor->SetPosition({0, 0.1f, 8});
+    Object::FindObjectOfType<WorldItem>()->transform->SetPosition({0, height, 0});
+    world.Run(2);
+    const Vector3 eye = player->cameraRig->transform->Position();
+    for (int i = 1; i < line.positionCount(); ++i)
+      for (float part = 0; part <= 1; part += 0.01f)
+        ASSERT_GT(Vector3::Distance(
+                      Vector3::Lerp(line.GetPosition(i - 1), line.GetPosition(i), part), eye),
+                  0.6f);
+  }
 }
 
 TEST_F(Gadget, LeadsWhoeverFliesOutsideRoundAHallToItsDoor) {
