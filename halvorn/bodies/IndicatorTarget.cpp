@@ -80,10 +80,18 @@ bool IndicatorTarget::IsTargetActive() const {
          (alerts->hasKindEightItems && body->GetComponent<AlertSuppressionFollower>());
 }
 
+/// An alarm sets the whole level on him, though most of it can't get at him.
+static bool IsNear(const StunnableBody& machine, const PlayerCharacter& player) {
+  constexpr float kNextDoor = 40;  // metres
+  return machine.tracker->hasSight || player.IsInCurrentArea(machine.gameObject) ||
+         Vector3::Distance(machine.transform->Position(), player.transform->Position()) < kNextDoor;
+}
+
 bool IndicatorTarget::IsFighting() const {
   if (mine_ && mine_->IsActive()) return true;  // they have no eyes
   const auto player = PlayerCharacter::Instance();
-  return IsAwake() && player && body->tracker->CurrentTarget() == player->gameObject;
+  return IsAwake() && player && body->tracker->CurrentTarget() == player->gameObject &&
+         IsNear(*body, *player);
 }
 
 /// Whoever plays without sound has only its mark to tell him when one behind him strikes. Mines

@@ -388,6 +388,19 @@ TEST_F(Marks, LeadToTheMachineWithTheShortestWay) {
   EXPECT_EQ(machines[2]->indicatorAnchor->entry->wayOut, entrance->transform) << "and in again";
 }
 
+/// An alarm covered a quarter of the rim with those who stood behind barred ways.
+TEST_F(Marks, LeaveOutWhoHearsHimInFarHalls) {
+  level->timeRunning = true;
+  marks->lastMachines = 0;
+  const auto passage = JoinNextRoom();
+  Box({0, 50, 150}, {400, 100, 1});
+  for (const float x : {-30.f, 0.f, 30.f}) world.Spawn("enemies/lid/lid", {x, 0, 300});
+  world.Step();
+  StunnableBody::AlertActorsWithin(player->body, 400);
+  EXPECT_EQ(Shown().size(), 1u);
+  EXPECT_EQ(marks->WayOn(), passage->transform) << "where he has to go next";
+}
+
 /// Its own mark comes with the fight.
 TEST_F(Marks, LeadNowhereWhileAGreatMachineWakesBeforeHim) {
   level->timeRunning = true;
