@@ -8,6 +8,7 @@
 
 #include "engine/base/AtStart.h"
 #include "engine/base/Log.h"
+#include "engine/scene/Frame.h"
 
 #ifdef __SANITIZE_ADDRESS__
 #include <sanitizer/common_interface_defs.h>
@@ -47,6 +48,9 @@ AT_START([] {
 
 // Whatever this machine speaks, tests begin in the base language.
 AT_START(setenv("LC_ALL", "C", true));
+
+// At 0, "until = length" would do as well as "until = Time::time + length".
+AT_START(Frame::begin = 100);
 
 }  // namespace
 }  // namespace engine

@@ -111,9 +111,10 @@ void Frame::Reset() {
   Do(kReset);
   ResetStatics();
   Life::KillAll();
-  gameTime = realTime = fixedTime = 0;
-  ShowTime(0);
-  Time::deltaTime = Time::unscaledTime = Time::unscaledDeltaTime = 0;
+  gameTime = realTime = fixedTime = begin;
+  ShowTime(begin);
+  Time::unscaledTime = Time::time;
+  Time::deltaTime = Time::unscaledDeltaTime = 0;
   Time::smoothDeltaTime = Time::stepProgress = 0;
   Time::fixedDeltaTime = 0.02f;
   Time::timeScale = 1;

@@ -39,6 +39,7 @@ struct Frame {
 
   /// Ends everything and puts all clocks and statics back: a new game in the same process.
   static void Reset();
+  static inline double begin = 0;  ///< seconds; what the clocks are put back to
 };
 
 }  // namespace engine

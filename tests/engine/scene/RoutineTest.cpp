@@ -23,9 +23,9 @@ class Player : public Behaviour {
     notes += 'c';
   }
   Routine Piece() {
-    co_await Scale(0.1f);
+    co_await Scale(0.09f);
     notes += '.';
-    co_await Scale(0.1f);
+    co_await Scale(0.09f);
     notes += '!';
   }
   Routine StopsItself() {
