@@ -97,6 +97,19 @@ TEST_F(Kettle, ComesDownWhereItsMarkStoodStill) {
   EXPECT_NEAR(machine->transform->Position().y, ground, 1.5f);
 }
 
+TEST_F(Kettle, LosesItsLidBesideItThoughItLeapsAtOnce) {
+  Begin("Gasp");  // on the ground
+  Fight(3);
+  machine->bodies[0]->TakeDamage(machine->health * 0.35f);  // counts twice
+  const auto lid = machine->phaseTwoModel->transform;
+  for (int i = 0; i < 60; ++i) {
+    Fight(0.02f);
+    const Vector3 way = machine->transform->InverseTransformPoint(lid->Position());
+    constexpr float kWide = 12.5f, kHigh = 4;  // metres from its middle, with half of the lid
+    ASSERT_TRUE(way.y > kHigh || SpatialMath::Flatten(way).Magnitude() > kWide) << i;
+  }
+}
+
 /// One has heard it come, and left its mark for nothing if it turned round in the air.
 TEST_F(Kettle, LandsBeforeItAnswersOrLeapsAgain) {
   const auto height = [&] { return machine->transform->Position().y; };

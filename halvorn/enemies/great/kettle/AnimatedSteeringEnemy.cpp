@@ -7,6 +7,7 @@
 #include "engine/base/Time.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
+#include "engine/physics/Rigidbody.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/animation/kit/SpringFollowers.h"
 #include "halvorn/bodies/IndicatorTarget.h"
@@ -27,6 +28,7 @@
 #include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/player/PlayerCharacter.h"
 #include "halvorn/util/maths/SpatialMath.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 
 namespace halvorn {
@@ -164,6 +166,15 @@ static void FlyOff(Ref<GameObject> piece) {
   Object::Destroy(piece);
 }
 
+/// It leaps at once, and its lid keeps ahead of it until it is beside it.
+static void ThrowLid(GameObject& lid, Vector3 aside) {
+  constexpr float kUp = 23, kAside = 14, kSpin = 2;  // metres a second; radians a second
+  const auto body = lid.GetComponent<Rigidbody>();
+  if (!body) return;
+  body->SetVelocity(Vector3::Up * kUp + aside * kAside);
+  body->SetAngularVelocity(Vector3::Cross(Vector3::Up, aside) * kSpin);
+}
+
 void AnimatedSteeringEnemy::BeginPhaseTwo() {
   activeStages_ = phaseTwoStages;
   queuedPart = phaseTwoOpeningPart;
@@ -181,6 +192,8 @@ void AnimatedSteeringEnemy::BeginPhaseTwo() {
                                                      phaseOneModel->transform->Rotation());
     phaseOneModel->SetActive(false);
     phaseTwoModel->SetActive(true);
+    SceneObjectUtility::IgnoreCollisions(phaseTwoModel, gameObject);  // its head stands on it
+    ThrowLid(*phaseTwoModel, transform->Right());
   }
   if (arena_ && arena_->slideMover && !arena_->slideMover->atB) arena_->slideMover->Reverse();
 }
