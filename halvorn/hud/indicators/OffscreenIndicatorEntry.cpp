@@ -90,13 +90,9 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   else if (isInside && wasAtRim)
     aside_ += Vector2::Scale(behind_, view.area);
   spot_ = spot;
-  constexpr float kWide = 72;  // canvas units from mark to mark
-  const Vector2 beside(isInside ? row * kWide * scale_ : 0, 0);
+  const Vector2 beside(isInside ? Beside() : 0, 0);
   const Vector2 aside = beside + KeepOff(view, spot + Vector2(beside.x / view.area.x, 0));
-  constexpr float kPace = 12;  // a second, of what is left of the way
-  const float part = 1 - std::exp(-kPace * Time::unscaledDeltaTime);
-  aside_ = presence_ == 0 ? aside : Vector2::Lerp(aside_, aside, part);
-  place = Vector2::Scale(spot - Vector2(0, 0.5f), view.area) + aside_;
+  place = Vector2::Scale(spot - Vector2(0, 0.5f), view.area) + MoveAside(aside);
 
   if (!IsClear() && LiesOnSomething(view, spot, aside)) return false;
   const OnScreenMarkers level = settings->onScreenMarkerLevel;
@@ -105,6 +101,20 @@ bool OffscreenIndicatorEntry::FindPlaceAtEdge(const IndicatorView& view, Vector2
   return !isInside || level == OnScreenMarkers::Always ||
          target->markerKind == MarkerKind::KeptInView || wayOut ||
          (level == OnScreenMarkers::KindOneOrCovered && IsCovered(view, point, sight_));
+}
+
+constexpr float kWide = 72;  ///< canvas units from mark to mark
+
+/// How far it stands to the right of the way to which others lead, too.
+float OffscreenIndicatorEntry::Beside() const {
+  return static_cast<float>(before - after) * kWide / 2 * scale_;
+}
+
+/// To where it has to stand off its spot: softly, unless it has just come.
+Vector2 OffscreenIndicatorEntry::MoveAside(Vector2 aside) {
+  constexpr float kPace = 12;  // a second, of what is left of the way
+  const float part = presence_ == 0 ? 1 : 1 - std::exp(-kPace * Time::unscaledDeltaTime);
+  return aside_ = Vector2::Lerp(aside_, aside, part);
 }
 
 /// On the border. What passes behind him changes sides at once; its mark runs there. Right behind
@@ -220,7 +230,10 @@ Vector2 OffscreenIndicatorEntry::PlaceOnCompass(const IndicatorView& view) {
   if (beside_ == 1 || !Warns()) isRight_ = turn > 0;
   if (Warns()) beside_ = 1;
   const float aside = Mathf::Min(std::abs(turn) / view.horizontalFov, 1.f);
-  return {(1 + (isRight_ ? aside : -aside)) * view.area.x * 0.5f, 0};
+  const Vector2 spot((1 + (isRight_ ? aside : -aside)) * view.area.x * 0.5f, 0);
+  const float rim = static_cast<float>(before + after) * kWide / 2 * scale_;  // all have room
+  const float middle = Mathf::Clamp(spot.x, rim, Mathf::Max(view.area.x - rim, rim));
+  return spot + MoveAside({middle - spot.x + Beside(), 0});
 }
 
 void OffscreenIndicatorEntry::ShowArrows(const IndicatorView& view) const {

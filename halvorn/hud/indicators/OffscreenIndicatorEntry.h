@@ -61,7 +61,7 @@ class OffscreenIndicatorEntry : public Tracked {
   bool sought = false;    ///< he has to find it: its mark is clear from afar
   Ref<Transform> wayOut;  ///< that he has to take to get there, so that its mark points to it
   std::optional<Vector3> stairs;  ///< to that one; their foot comes first
-  float row = 0;  ///< marks that it stands to the right there, as others lead to it, too
+  int before = 0, after = 0;      ///< other marks that stand there on its left and on its right
   float foughtTime = -Mathf::kInfinity;  ///< game time at which it fought him last
   float warnedTime = -Mathf::kInfinity;  ///< the same, at which it was about to strike him
 
@@ -106,6 +106,8 @@ class OffscreenIndicatorEntry : public Tracked {
   bool IsCovered(const IndicatorView& view, Vector3 point, Sight& sight) const;
   Vector2 RunRound(const IndicatorEllipse& ellipse, Vector3 seen);
   Vector2 KeepOff(const IndicatorView& view, Vector2 spot) const;
+  float Beside() const;
+  Vector2 MoveAside(Vector2 aside);
   float Distance() const;
   bool IsClear() const;
   float Strength() const;

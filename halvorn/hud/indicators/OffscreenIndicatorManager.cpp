@@ -367,14 +367,14 @@ void OffscreenIndicatorManager::AddTarget(IndicatorTarget& target) {
 
 /// Marks that lead to one way stand side by side there, or only the nearest could be read.
 void OffscreenIndicatorManager::LineUp(OffscreenIndicatorEntry& entry) const {
-  entry.row = 0;
+  entry.before = entry.after = 0;
   bool isBefore = true;
   for (std::size_t i = 0; i < staying_ && entry.wayOut; ++i) {
     const auto& other = targets_[i]->entry;
     if (other.Get() == &entry)
       isBefore = false;
     else if (other && other->wayOut == entry.wayOut)
-      entry.row += isBefore ? 0.5f : -0.5f;
+      ++(isBefore ? entry.before : entry.after);
   }
 }
 

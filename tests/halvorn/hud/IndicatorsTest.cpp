@@ -414,14 +414,20 @@ TEST_F(Marks, LeadNowhereWhileAGreatMachineWakesBeforeHim) {
 }
 
 TEST_F(Marks, StandSideBySideWhereOneWayLeadsToSeveral) {
+  world.Create<SaveFiles>();
   const auto passage = JoinNextRoom();
   for (const float x : {-9.f, 0.f, 9.f}) world.Spawn("enemies/lid/lid", {x, 0, 300});
-  Aim(passage->transform->Position() + Vector3::Right * 20);
-  const std::vector<Vector2> shown = Shown();
-  ASSERT_EQ(shown.size(), 3u);
-  for (int i = 0; i < 3; ++i)
-    EXPECT_GT(Vector2::Distance(shown[i], shown[(i + 1) % 3]), 40)
-        << "half of each would be hidden";
+  int& mode = world.Create<SaveManager>()->options.optionValueC;
+  for (mode = 1; mode <= 2; ++mode) {
+    for (const float aside : {20, 900}) {  // seen, and at the rim
+      Aim(passage->transform->Position() + Vector3::Right * aside);
+      const std::vector<Vector2> shown = Shown();
+      ASSERT_EQ(shown.size(), 3u);
+      for (int i = 0; i < 3; ++i)
+        EXPECT_GT(Vector2::Distance(shown[i], shown[(i + 1) % 3]), 40)
+            << "half of each would be hidden; mode " << mode << ", " << aside;
+    }
+  }
 }
 
 TEST_F(Marks, ShowTheSameDoorAsThePigeonsThread) {
