@@ -1,5 +1,6 @@
 #include "halvorn/combat/projectiles/Explosion.h"
 
+#include "engine/graphics/Light.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/projectiles/ProjectileSpawner.h"
@@ -39,6 +40,14 @@ TEST_F(Blast, HurtsEverybodyOnceAndTheNearMost) {
   EXPECT_EQ(beyond->health, 100);
   EXPECT_EQ(Explode({0, 5, 20}), first) << "the pool gives it out again,";
   EXPECT_NEAR(near->health, 84, 0.01f) << "and it is no dud";
+}
+
+TEST_F(Blast, ShinesFromTheFrameOnInWhichTheLightOfItsShotGoesOut) {
+  world.Spawn("weapons/blast", {0, 5, 20});
+  for (int frame = 0; frame < 6; ++frame, world.Step())
+    EXPECT_TRUE(std::ranges::any_of(Light::All(), [](const Light* it) {
+      return it->type == LightType::Point && it->intensity > 1;
+    })) << frame;
 }
 
 TEST_F(Blast, LeavesNoMarkThatHangsOverAnEdge) {
