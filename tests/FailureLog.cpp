@@ -49,8 +49,9 @@ AT_START([] {
 // Whatever this machine speaks, tests begin in the base language.
 AT_START(setenv("LC_ALL", "C", true));
 
-// At 0, "until = length" would do as well as "until = Time::time + length".
-AT_START(Frame::begin = 100);
+// At 0, "until = length" would do as well as "until = Time::time + length"; and were they the same,
+// either clock.
+AT_START(Frame::begin = 100, Frame::realBegin = 150);
 
 }  // namespace
 }  // namespace engine

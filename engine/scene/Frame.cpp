@@ -111,9 +111,10 @@ void Frame::Reset() {
   Do(kReset);
   ResetStatics();
   Life::KillAll();
-  gameTime = realTime = fixedTime = begin;
+  gameTime = fixedTime = begin;
+  realTime = realBegin;
   ShowTime(begin);
-  Time::unscaledTime = Time::time;
+  Time::unscaledTime = static_cast<float>(realBegin);
   Time::deltaTime = Time::unscaledDeltaTime = 0;
   Time::smoothDeltaTime = Time::stepProgress = 0;
   Time::fixedDeltaTime = 0.02f;

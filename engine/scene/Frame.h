@@ -39,7 +39,8 @@ struct Frame {
 
   /// Ends everything and puts all clocks and statics back: a new game in the same process.
   static void Reset();
-  static inline double begin = 0;  ///< seconds; what the clocks are put back to
+  static inline double begin = 0;      ///< seconds; what the game's clock is put back to
+  static inline double realBegin = 0;  ///< and the one that never stands still
 };
 
 }  // namespace engine

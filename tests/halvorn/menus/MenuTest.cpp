@@ -263,6 +263,7 @@ TEST_F(Menu, EverySettingIsKept) {
     EXPECT_EQ(kept[i], changed[i]) << "it is saved by its place in the RECORD of GameOptions";
   EXPECT_EQ(ToJsonText(SaveManager::Options()), stored);
   EXPECT_EQ(*QualitySettings::targetFrameRate, 30);
+  EXPECT_EQ(*QualitySettings::vSyncCount, SaveManager::Options().vSync);
   const auto canvas = Object::FindObjectsOfType<PageScaler>().front();
   EXPECT_FLOAT_EQ(canvas->referenceResolution.x, 1920 / 1.1f);
 
