@@ -20,7 +20,9 @@
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
+#include "halvorn/player/eye/FirstPersonCameraRig.h"
 #include "halvorn/player/motor/FirstPersonMotor.h"
+#include "halvorn/util/objects/SceneObjectUtility.h"
 #include "halvorn/util/time/TweenUtility.h"
 #include "halvorn/world/items/WorldItem.h"
 
@@ -47,7 +49,10 @@ void ScriptedSequenceController::Awake() {
   probe_ = GetComponentInChildren<AimProbe>();
   animator_ = GetComponent<Animator>();
   body_ = GetComponentInChildren<DamageableBody>();
-  if (probe_) probe_->nearRange = probeValue;
+  if (probe_) {
+    probe_->nearRange = probeValue;
+    probe_->condition = Bind<&ScriptedSequenceController::IsWithinReach>(this);
+  }
   SetGuarded(true);
 }
 
@@ -62,6 +67,13 @@ void ScriptedSequenceController::SetTrigger(const std::string& name) {
 }
 
 // ---- Who stands before it ----------------------------------------------------------------------
+
+/// From any side of it, but not through a wall or the floor of the storey above.
+bool ScriptedSequenceController::IsWithinReach() {
+  constexpr Vector3 kTop = Vector3::Up * 1.9f;
+  const Vector3 eye = PlayerCharacter::Instance()->cameraRig->transform->Position();
+  return engaged_ || !SceneObjectUtility::IsLineBlocked(transform->Position() + kTop, eye);
+}
 
 void ScriptedSequenceController::ShowPrompt() {
   if (engaged_ || HasText() || !fadingRow_.empty() || IsSolved()) return;

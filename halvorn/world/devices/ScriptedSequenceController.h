@@ -54,6 +54,7 @@ class ScriptedSequenceController : public PromptTextAccessor {
  private:
   using Row = std::vector<Ref<Image>>;
 
+  bool IsWithinReach();
   void Work();
   void ReadSigns();
   void Enter(int sign);

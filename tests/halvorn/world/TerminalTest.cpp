@@ -73,6 +73,22 @@ TEST_F(Terminal, HoldsWhoeverEntersItsSigns) {
   EXPECT_TRUE(terminal->IsSolved()) << "what was in it may still lie there";
 }
 
+TEST_F(Terminal, IsWorkedFromAnySideButNotThroughAWallOrFloor) {
+  Approach("props/coffer");
+  const Vector3 place = terminal->transform->Position();
+  const auto asksAt = [&](Vector3 feet) {
+    player->motor->SetPosition(place + feet);
+    world.Run(0.4f);
+    return terminal->HasText();
+  };
+  for (const Vector3 way : {Vector3::Forward, Vector3::Back, Vector3::Left})
+    EXPECT_TRUE(asksAt(way * 1.8f + Vector3::Up * 0.1f)) << way.x << " " << way.z;
+  Box(place + Vector3::Up * 3.7f, {8, 0.4f, 8});
+  EXPECT_FALSE(asksAt({0, 4, 0}));
+  Box(place + Vector3(-1, 1.5f, 0), {0.2f, 3, 8});
+  EXPECT_FALSE(asksAt({-2, 0.1f, 0}));
+}
+
 TEST_F(Terminal, KeepsHandsOffWhatIsBehindItsBars) {
   Approach("devices/cache");
   const Vector3 key = thing->transform->Find("Inside/Key/Thing")->Position();
