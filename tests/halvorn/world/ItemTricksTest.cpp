@@ -1,3 +1,4 @@
+#include "engine/physics/Physics.h"
 #include "engine/scene/Resources.h"
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/combat/damage/DamageableBody.h"
@@ -52,6 +53,20 @@ TEST_F(ItemTricks, ALockLosesItsBoltsToABlastAtItsFoot) {
   world.Run(0.2f);
   for (const char* bolt : {"Left bolt", "Right bolt"}) EXPECT_FALSE(lock->transform->Find(bolt));
   EXPECT_TRUE(lock->mainBody->CanTakeHit());
+}
+
+TEST_F(ItemTricks, RoundOnesAreHitWhereTheyAreSeen) {
+  for (const auto& [prefab, radius] :
+       {std::pair("props/sun", 1.7f), {"props/double", 1.25f}, {"props/lock", 1.45f}}) {
+    const auto item = Put(prefab);
+    const Vector3 middle = item->mainBody->transform->Position();
+    for (const float aside : {radius - 0.1f, radius + 0.3f}) {
+      const Vector3 corner = middle + Vector3(1, 1, 0).Normalized() * aside;
+      const bool isHit(Physics::Linecast(corner + Vector3::Back * 3, corner));
+      EXPECT_EQ(isHit, aside < radius) << prefab;
+    }
+    Object::Destroy(Ref<Object>(item->gameObject));
+  }
 }
 
 TEST_F(ItemTricks, ACricketHopsFromPlaceToPlace) {
