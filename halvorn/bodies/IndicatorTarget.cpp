@@ -66,7 +66,8 @@ Ref<Sprite> IndicatorTarget::Icon() const {
 bool IndicatorTarget::IsAlive() const { return !body || body->IsAlive(); }
 
 bool IndicatorTarget::IsAwake() const {
-  if (!body || !body->tracker || !body->tracker->HasTarget() || body->isStunned) return false;
+  if (!body || !body->tracker || !body->tracker->HasTarget() || body->isStunned || body->isAsleep)
+    return false;  // asleep it may still hold on to whom it saw last
   if (body->kind != BodyKind::GreatMachine) return true;
   const auto great = body->GetComponent<EnemyBase>();
   return !great || great->IsHalted();  // it sees him in its sleep

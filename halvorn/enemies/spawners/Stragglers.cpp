@@ -23,6 +23,7 @@
 #include "halvorn/hud/HudManager.h"
 #include "halvorn/hud/Notices.h"
 #include "halvorn/hud/prompts/PromptWidget.h"
+#include "halvorn/level/rooms/Room.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -48,9 +49,12 @@ Stragglers::Bodies Stragglers::MachinesLeft() {
   return left;
 }
 
-static bool IsGreatFight() {
-  return std::ranges::any_of(EnemyBase::LiveEnemies(), [](const Ref<EnemyBase>& enemy) {
-    return enemy && enemy->IsHalted() && !enemy->IsDead();
+/// In its hall, or through the way into that. One that he has met and left only waits for him.
+static bool IsGreatFight(const Room& his) {
+  return std::ranges::any_of(EnemyBase::LiveEnemies(), [&](const Ref<EnemyBase>& enemy) {
+    return enemy && enemy->IsHalted() && !enemy->IsDead() &&
+           enemy->gameObject->activeInHierarchy() &&
+           (his.hostsFixedItems || IsPlayerNear(*enemy->transform, Mathf::kInfinity));
   });
 }
 
@@ -81,7 +85,8 @@ void Stragglers::Update() {
   if (!player || !player->GetCurrentRoom() || !LevelManager::CanAct()) return;
   Bodies left = MachinesLeft();
   HeedBlows(left);
-  if (IsGreatFight() || player->IsControlLocked()) quiet_ = 0;  // his hands are full
+  if (IsGreatFight(*player->GetCurrentRoom()) || player->IsControlLocked())
+    quiet_ = 0;  // his hands are full
   quiet_ += kLookInterval;
   if (left.empty() && quiet_ >= patience) CallOffAlarm();
   constexpr float kWell = 0.4f;  // of his health; below it he looks for healing, not for a fight

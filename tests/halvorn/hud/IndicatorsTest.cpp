@@ -401,6 +401,16 @@ TEST_F(Marks, LeaveOutWhoHearsHimInFarHalls) {
   EXPECT_EQ(marks->WayOn(), passage->transform) << "where he has to go next";
 }
 
+/// Some still hold on to whom they saw last.
+TEST_F(Marks, TellOfNoFightWithWhoHasFallenAsleep) {
+  const auto machine = world.Spawn("enemies/lid/lid", {0, 0, 30})->GetComponent<StunnableBody>();
+  world.Step();
+  StunnableBody::AlertActorsWithin(player->body, 100);
+  EXPECT_TRUE(machine->indicatorAnchor->IsFighting());
+  machine->Sleep();
+  EXPECT_FALSE(machine->indicatorAnchor->IsFighting());
+}
+
 /// Its own mark comes with the fight.
 TEST_F(Marks, LeadNowhereWhileAGreatMachineWakesBeforeHim) {
   level->timeRunning = true;

@@ -16,6 +16,7 @@
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/TargetTracker.h"
+#include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/RandomPrefabSpawner.h"
 #include "halvorn/enemies/spawners/Stragglers.h"
 #include "halvorn/hud/panels/LevelStatusHud.h"
@@ -322,6 +323,20 @@ TEST_F(Alarm, SoonEndsWhenOnlyAGreatMachineIsLeft) {
   world.Run(5);
   EXPECT_TRUE(alerts->HasAlertTime());
   world.Run(5);
+  EXPECT_FALSE(alerts->HasAlertTime());
+}
+
+/// It was taken for a fight as long as it lived, and nobody came to him any more.
+TEST_F(Alarm, SoonEndsAlsoWhereHeHasLeftAGreatMachineBehind) {
+  EnterHall();
+  Box({0, 50, 150}, {400, 100, 1});
+  const auto kettle =
+      world.Spawn("great/kettle/kettle", {0, 0, 200})->GetComponentInChildren<EnemyBase>();
+  kettle->Awaken();
+  level->gameObject->AddComponent<Stragglers>();
+  ASSERT_TRUE(Raise());
+  world.Run(12);
+  ASSERT_FALSE(kettle->IsDead());
   EXPECT_FALSE(alerts->HasAlertTime());
 }
 
