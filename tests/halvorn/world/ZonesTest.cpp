@@ -88,6 +88,16 @@ TEST_F(Zones, CarryThePlayerAsFastWhereTwoBeltsMeet) {
   EXPECT_NEAR(speedAt(6.5f), usual, 0.4f);
 }
 
+TEST_F(Zones, CarryNobodyBesideABelt) {
+  world.Spawn("devices/belt", {0, 0, 20});
+  for (const auto& [aside, isCarried] : {std::pair(1.4f, true), {1.8f, false}}) {
+    player->motor->Stop();
+    player->motor->SetPosition({-3, 0.2f, 20 + aside});
+    world.Run(0.5f);
+    EXPECT_EQ(Position().x > -2.8f, isCarried) << aside;
+  }
+}
+
 TEST_F(Zones, DoNothingForTheDead) {
   world.Spawn("devices/spring", {0, 0, 20});
   Make<PlayerStateZone>({0, 1, 20})->activate = true;
