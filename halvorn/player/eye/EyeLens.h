@@ -16,6 +16,7 @@ class EyeLens {
   void Widen(float degrees);        ///< at once, and goes on as it did
   void BeginChange(float seconds);  ///< that it takes from here to its goal
   void Step(float goal);            ///< which may move
+  void Hold() { last_ = now_; }     ///< in place of a step: it stays as it is
   void Show(Camera& camera) const;
 
  private:

@@ -281,7 +281,8 @@ void FirstPersonCameraRig::SnapSprings() {
 }
 
 void FirstPersonCameraRig::FixedUpdate() {
-  if (Time::timeScale == 0 || resting) return;
+  if (Time::timeScale == 0) return;
+  if (resting) return lens_.Hold();
   if (targetSelector_ && ScreenTargetSelector::IsAimAssistActive())
     targetSelector_->UpdateTarget();
   else if (targetSelector_ && targetSelector_->Target())
@@ -427,9 +428,9 @@ void FirstPersonCameraRig::OnEvent_SmallShake(float strength) {
 
 void FirstPersonCameraRig::LateUpdate() {
   FollowOption();
-  if (resting) return;
-  lens_.Show(*CachedCamera());  // the window may change its shape while time stands still
-  if (Time::deltaTime == 0) return;
+  // The window may change its shape while time stands still, or a page holds his eye.
+  lens_.Show(*CachedCamera());
+  if (resting || Time::deltaTime == 0) return;
   Transform& body = *CachedParent();  // turns first, since it takes the eye round with it
   // What carries the body is drawn between its last two steps.
   const float ahead = motor_->CarriedYaw() * (1 - Time::stepProgress);

@@ -123,6 +123,8 @@ TEST_F(Character, SeesAsMuchAcrossANarrowPicture) {
   EXPECT_GT(width(21 / 9.f), width(16 / 9.f));
   Time::timeScale = 0;
   EXPECT_NEAR(width(4 / 3.f), width(16 / 9.f), 0.001f) << "he pulls the window's edge in a pause";
+  player->SetCameraDetached(true);
+  EXPECT_NEAR(width(4 / 3.f), width(16 / 9.f), 0.001f) << "or in the shop";
 }
 
 TEST_F(Character, SeesAsWideAsHeChoosesWhilePaused) {
