@@ -12,6 +12,7 @@
 #include "halvorn/hud/prompts/AimProbe.h"
 #include "halvorn/platform/GameSettings.h"
 #include "halvorn/platform/saves/SaveManager.h"
+#include "halvorn/platform/sound/SoundEventManager.h"
 #include "halvorn/platform/sound/SoundLibrary.h"
 #include "halvorn/platform/texts/Localizer.h"
 #include "halvorn/player/PlayerCharacter.h"
@@ -49,6 +50,7 @@ void UsablePickup::Use() {
   life->Heal((difficulty ? *difficulty : DifficultyLevel()).pickupAmount);
   HudManager::ShowLocalizedNotice(life->health - before);
   SoundLibrary::PlayPickUp(gameObject);
+  SoundEventManager::PostEvent("Healed", gameObject);  // as whatever else heals
   if (const auto inventory = RunInventory::Instance())
     inventory->IncrementCounter(FindKind::Pickup);
   if (const auto icon = GetComponent<MapIconView>()) icon->DestroyWithIcon();

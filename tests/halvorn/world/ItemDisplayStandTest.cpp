@@ -139,8 +139,11 @@ TEST_F(ItemStand, HasKeysAndHealingBesideIt) {
   healing->Use();
   EXPECT_FALSE(healing->used) << "whoever is well leaves it for later";
   player->damageHandler->health = 5;
+  world.Create<SoundEventManager>();
+  const SoundCapture sounds;
   healing->Use();
   EXPECT_EQ(player->damageHandler->health, 8);
+  EXPECT_EQ(std::ranges::count(sounds.Events(), "Healed"), 1) << "as a small drop says";
   LogCapture log;
   player->damageHandler->health = player->damageHandler->maxHealth - 1;
   world.Spawn("props/health")->GetComponent<UsablePickup>()->Use();
