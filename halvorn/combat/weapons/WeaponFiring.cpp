@@ -380,8 +380,11 @@ WeaponController::AimLine WeaponController::Aim() const {
   if ((aimed.distance <= kPointBlank && !isThrown) ||
       Physics::CheckSphere(start, RadiusOfShot(HeldWeapon()), kAimedLayers) ||
       Physics::Raycast(eye.Position(), arm, arm.Magnitude(), kAimedLayers) ||
-      (clear > 0 && Physics::SphereCast(start, kThin, way, clear, kAimedLayers)))
-    start = eye.Position();
+      (clear > 0 && Physics::SphereCast(start, kThin, way, clear, kAimedLayers))) {
+    constexpr float kAhead = 1.2f;  // metres; nearer, its wings and trail would fill the picture
+    const float ahead = isThrown ? Mathf::Min(kAhead, aimed.distance / 2) : 0;
+    start = eye.Position() + eye.Forward() * ahead;
+  }
   return {start, Quaternion::LookRotation(target - start)};
 }
 

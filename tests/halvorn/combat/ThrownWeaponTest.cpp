@@ -83,14 +83,19 @@ TEST_F(ThrownWeapon, CutsNobodyBehindAClosedDoor) {
   EXPECT_EQ(victim->health, victim->maxHealth);
 }
 
-/// Its wings filled the picture when somebody stood right before him.
+/// Its wings filled the picture when somebody stood right before him, or an edge in its way.
 TEST_F(ThrownWeapon, LeavesTheHandAndNotTheEye) {
   Take("weapons/swallow");
   const Vector3 eye = player->cameraRig->transform->Position();
-  Target(eye + Vector3::Forward * 2);
+  const auto victim = Target(eye + Vector3::Forward * 2);
   world.Run(0.5f);
-  const auto [start, aim] = player->GetEquipSlot(0)->Aim();
-  EXPECT_GT(start.z, eye.z + 0.6f);
+  EXPECT_GT(player->GetEquipSlot(0)->Aim().start.z, eye.z + 0.6f);
+
+  Object::Destroy(victim->gameObject);
+  Box({0, eye.y - 0.35f, eye.z + 1.6f}, {4, 0.5f, 0.2f});  // he looks over it
+  Aim(eye + Vector3::Forward * 20);
+  world.Run(0.1f);
+  EXPECT_GT(player->GetEquipSlot(0)->Aim().start.z, eye.z + 0.6f);
 }
 
 /// Also while he falls, at any frame rate.
