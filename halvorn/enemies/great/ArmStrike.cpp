@@ -5,6 +5,7 @@
 
 #include "engine/audio/AudioSource.h"
 #include "engine/base/Time.h"
+#include "engine/graphics/Light.h"
 #include "engine/scene/Describe.h"
 #include "halvorn/combat/damage/DamageableBody.h"
 #include "halvorn/effects/movers/LocalSlideMover.h"
@@ -31,6 +32,8 @@ void ArmStrike::Start() {
   reach_ = arm->Reach();  // it goes on from there
   arm->LieAtRest();
   if (coils) coils->AddDamagedCallback(Bind<&ArmStrike::OnHurt>(this));
+  sparkLight_ = spark ? spark->GetComponent<Light>() : nullptr;
+  if (sparkLight_) sparkShine_ = sparkLight_->intensity;
 }
 
 float ArmStrike::PlayersDistance() const {
@@ -89,10 +92,13 @@ void ArmStrike::SetGlowing(bool on) {
   if (glow && std::exchange(isGlowing_, on) != on) on ? glow->FadeIn() : glow->FadeOut();
 }
 
-/// It is at the tip as that comes down.
+/// It is at the tip as that comes down. Its light lies on half a hall, so it swells and dies away.
 void ArmStrike::MoveSpark() {
   const float way = 1 - Mathf::Clamp01((nextAt_ - Time::time) / std::max(warnTime, 0.01f));
   if (spark && arm->curvePoints) spark->transform->SetPosition(arm->curvePoints->GetPoint(way));
+  constexpr float kSwells = 0.25f;  // of its way
+  const float shine = Mathf::Clamp01(std::min(way, 1 - way) / kSwells);
+  if (sparkLight_) sparkLight_->intensity = sparkShine_ * shine;
 }
 
 void ArmStrike::Enter(State state, float seconds) {

@@ -6,7 +6,8 @@
 
 namespace engine {
 class AudioSource;
-}
+class Light;
+}  // namespace engine
 
 namespace halvorn {
 
@@ -63,6 +64,8 @@ class ArmStrike : public StunPart {
   float reach_ = 0;                     ///< metres
   float coilsAt_ = 0, coilsUntil_ = 0;  ///< game time
   bool isCoiled_ = false, isGlowing_ = false;
+  Ref<Light> sparkLight_;
+  float sparkShine_ = 0;  ///< its light at its brightest
 
   TYPE(ArmStrike, StunPart)
 };

@@ -1,4 +1,5 @@
 #include "engine/audio/AudioSource.h"
+#include "engine/graphics/Light.h"
 #include "engine/graphics/Renderer.h"
 #include "engine/graphics/SmoothMotion.h"
 #include "engine/graphics/surfaces/Material.h"
@@ -37,6 +38,21 @@ TEST_F(Lash, ShinesBeforeItComesDownAndMissesWhoGoesFurtherOff) {
   player->motor->SetPosition({0, 0, 4.6f});  // nor does it reach its own foot
   world.Run(5);
   EXPECT_FALSE(IsHurt());
+}
+
+/// Half the hall changed colour from one frame to the next, and back.
+TEST_F(Lash, LightsTheHallSoftlyBeforeItComesDown) {
+  float last = 0, brightest = 0, leap = 0;
+  Until([&] { return lash->IsWarning(); });
+  for (int frame = 0; frame < 60; ++frame, world.Step()) {
+    const float shine =
+        lash->spark->activeSelf() ? lash->spark->GetComponent<Light>()->intensity : 0;
+    leap = std::max(leap, std::fabs(shine - last));
+    brightest = std::max(brightest, shine);
+    last = shine;
+  }
+  EXPECT_GT(brightest, 5);
+  EXPECT_LT(leap, 0.3f * brightest);
 }
 
 TEST_F(Lash, StrikesWhoStandsStillWithoutPassingThroughHisEyes) {
