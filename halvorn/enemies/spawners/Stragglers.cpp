@@ -17,6 +17,7 @@
 #include "halvorn/combat/weapons/WeaponController.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
 #include "halvorn/enemies/PlayerNear.h"
+#include "halvorn/enemies/TargetTracker.h"
 #include "halvorn/enemies/great/EnemyBase.h"
 #include "halvorn/enemies/spawners/PrefabSpawner.h"
 #include "halvorn/enemies/spawners/TakenPlaces.h"
@@ -65,9 +66,12 @@ static bool SeesWork() {
 }
 
 /// An alarm bars his ways, and he can do nothing but wait for somebody.
-static bool IsShutIn() {
+static bool IsShutInAlone(const Stragglers::Bodies& left) {
   const auto alerts = LevelAlertManager::Instance();
-  return alerts && alerts->HasAlertTime();
+  return alerts && alerts->HasAlertTime() && std::ranges::none_of(left, [](const auto& machine) {
+           return PlayerCharacter::ContainsObject(machine) && machine->tracker &&
+                  machine->tracker->HasTarget();
+         });
 }
 
 /// Nobody is left to answer it but a great machine, which stays where it is.
@@ -91,7 +95,7 @@ void Stragglers::Update() {
   if (left.empty() && quiet_ >= patience) CallOffAlarm();
   constexpr float kWell = 0.4f;  // of his health; below it he looks for healing, not for a fight
   const bool areFew = AreFew(left);
-  if (quiet_ < (IsShutIn() ? patience / 2 : areFew ? patience : lull)) return;
+  if (quiet_ < (IsShutInAlone(left) ? patience / 2 : areFew ? patience : lull)) return;
   if (!areFew && (player->HealthFraction() < kWell || SeesWork())) return;
   std::erase_if(
       left, [&](const auto& machine) { return !CanCome(*machine, areFew && quiet_ >= standoff); });

@@ -20,7 +20,7 @@ class StunnableBody;
 class Stragglers : public Behaviour {
  public:
   float share = 0.2f;    ///< of those that the level began with; so many come, but one at least
-  float patience = 8;    ///< seconds without a blow until one comes; half of that in an alarm
+  float patience = 8;    ///< seconds without a blow until one comes; half if shut in alone
   float standoff = 25;   ///< the same, for one that he could see from where he is
   float lull = 30;       ///< the same, while many are left
   float nearest = 12;    ///< metres from him at which one may appear; half of that in small halls

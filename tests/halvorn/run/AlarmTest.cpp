@@ -289,6 +289,14 @@ TEST_F(Alarm, SendsOneOfManyToWhoIsShutInAlone) {
   EXPECT_FALSE(isAnyHere());
   ASSERT_TRUE(Raise());
   EXPECT_TRUE(isAnyHere());
+  level->standardActorSpawnPoints.push_back(world.Create<ActorSpawnPoint>({20, 1, 30}));
+  level->standardActorSpawnPoints.back()->owner = room;
+  CheatCommands::haltGameplay = true;
+  world.Run(10);
+  EXPECT_EQ(std::ranges::count_if(LiveActorRegistry::LiveActors(),
+                                  [](const auto& it) { return it->transform->Position().z < 50; }),
+            1)
+      << "now he isn't alone";
 }
 
 struct Titan : LiveActorRegistry {
