@@ -168,14 +168,15 @@ TEST_F(Zones, ThrowThePlayerAlongAPad) {
 TEST_F(Zones, TakeWhoeverStepsOnThemFromAnySideAndNobodyBesideThem) {
   const std::tuple<const char*, float, float> devices[] = {{"devices/spring", 1.7f, 2},
                                                            {"devices/launch-pad", 1.7f, 2.1f},
-                                                           {"devices/lift", 3.1f, 3.7f}};
+                                                           {"devices/lift", 3.1f, 3.7f},
+                                                           {"devices/lift", 2.85f, 3.7f}};
   for (const auto& [device, on, beside] : devices) {
     for (const float angle : {0, 45, 90, 180, 225}) {
       for (const float distance : {on, beside}) {
         const auto thing = world.Spawn(device, {0, 0, 20});
         const Vector3 way = Quaternion::Euler(0, angle, 0) * Vector3::Forward * distance;
         player->motor->Stop();
-        player->motor->SetPosition(Vector3(0, 0.3f, 20) + way);
+        player->motor->SetPosition(Vector3(0, 0.5f, 20) + way);
         const auto disc = thing->transform->Find("Disc");
         world.Run(0.1f);
         const float before = disc ? disc->Position().y : Position().y;
