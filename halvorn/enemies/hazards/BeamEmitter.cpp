@@ -64,11 +64,11 @@ static float SpreadPastWalls(const BeamEmitter& beam, float length, float spread
 }
 
 /// The air shows it for so many metres, if it has a light for that. A cone then needs no line, and
-/// as a tripwire it is as wide as it looks. Others open slowly behind a post: they fill his view,
-/// and would flash as he runs past a row of them.
+/// as a tripwire it is as wide as it looks. Others open slowly, also behind a post: they fill his
+/// view, and would flash as they come and as he runs past a row of posts.
 void BeamEmitter::ShineThroughAir(float length) {
   constexpr float kThinnest = 1;  // degrees
-  constexpr float kOpens = 20;    // degrees a second
+  constexpr float kOpens = 30;    // degrees a second
   const auto air = GetComponent<VolumetricLightSource>();
   if (!air) return;
   const bool wasOn = std::exchange(air->range, length) > 0;
@@ -76,7 +76,8 @@ void BeamEmitter::ShineThroughAir(float length) {
   if (length == 0) return;  // nor is there a width to look for
   if (airSpread_ == 0) airSpread_ = air->spotAngle / 2;
   const float spread = IsLinked() ? spreadAngle : SpreadPastWalls(*this, length, airSpread_);
-  const float most = wasOn && !IsLinked() ? air->spotAngle + kOpens * Time::deltaTime : 180;
+  const float before = wasOn ? air->spotAngle : 0;
+  const float most = IsLinked() ? 180 : before + kOpens * Time::deltaTime;
   air->spotAngle = std::max(std::min(2 * spread, most), kThinnest);
 }
 

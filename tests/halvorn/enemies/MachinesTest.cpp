@@ -394,6 +394,8 @@ TEST_F(Machines, ASweepersLightComesThroughNoWall) {
   const auto light =
       Meet("enemies/sweeper/sweeper", {0, 0, 20})->GetComponentInChildren<VolumetricLightSource>();
   Until([&] { return light->range > 15; });
+  EXPECT_LT(light->spotAngle, 3) << "it flashes as it comes";
+  world.Run(0.5f);
   const float wide = light->spotAngle;
   EXPECT_GT(wide, 10);
   const auto post = Box({0.5f, 3, 10}, {0.2f, 6, 0.2f});  // 0.4 m beside its way, 9 m from it
