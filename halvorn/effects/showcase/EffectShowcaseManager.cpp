@@ -85,7 +85,8 @@ void EffectShowcaseManager::Update() {
 void EffectShowcaseManager::OnGUI() {
   if (effects.empty()) return;
   const GUIHeight sheet(kSheet);
-  const float left = sheet.Width() / 2 - 150, top = kSheet - 150;
+  // Above the way out, which reaches below it in a narrow window.
+  const float left = sheet.Width() / 2 - 150, top = kSheet - 168;
   GUI::Box({left, top, 300, 116});
   GUI::Label({left, top + 8, 300, 30}, Say(effects[current_].name),
              {.fontSize = 25, .bold = true, .alignment = TextAnchor::UpperCenter});
