@@ -107,6 +107,8 @@ static void WakeGreatMachines() {
 
 void LevelAlertManager::Update() {
   WakeGreatMachines();
+  const auto player = PlayerCharacter::Instance();
+  if (player && player->IsDead()) CallOff();  // its siren would go on below the page of results
   if (HasAlertTime() && alertEndTime < Time::time) EndAlert();
 }
 

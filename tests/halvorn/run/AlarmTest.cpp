@@ -12,6 +12,7 @@
 #include "halvorn/bodies/StunnableBody.h"
 #include "halvorn/bodies/spots/SpawnPoints.h"
 #include "halvorn/combat/damage/DamageableBody.h"
+#include "halvorn/combat/damage/PlayerDamageHandler.h"
 #include "halvorn/combat/weapons/WeaponItem.h"
 #include "halvorn/effects/movers/ScaleDownAndDestroy.h"
 #include "halvorn/enemies/LiveActorRegistry.h"
@@ -418,6 +419,16 @@ TEST_F(Alarm, IsSeenHeardAndSurvived) {
   world.Run(GameSettings::Level().alertDuration);
   EXPECT_FALSE(player->IsDead() || alerts->HasAlertTime() || siren->isPlaying() ||
                hud->alertObject->activeSelf());
+}
+
+/// It went on below the page that tells how his run was.
+TEST_F(Alarm, EndsWithHisLife) {
+  ASSERT_TRUE(Raise());
+  world.Run(1);
+  player->damageHandler->Die();
+  ASSERT_TRUE(player->IsDead());
+  world.Run(3);
+  EXPECT_FALSE(alerts->alarmObject->GetComponent<AudioSource>()->isPlaying());
 }
 
 TEST_F(Alarm, LetsItsSirenDieAway) {
