@@ -368,14 +368,32 @@ Routine LevelManager::SettleDoorways(void (Doorway::*settle)()) {
   }
 }
 
+/// Whether the line of a wire there would end in another way than its own, where nobody sees whose
+/// it is: he would walk into it again as soon as the alarm lets him out.
+static bool ReachesAnother(const std::vector<Ref<InteractableDevice>>& ways,
+                           const InteractableDevice& own, Vector3 place, Vector3 line) {
+  constexpr float kLong = 40, kNear = 8, kHigh = 1.2f;  // metres
+  const RaycastHit end = Physics::Raycast(place + Vector3::Up * kHigh, line, kLong, kSolidLayers);
+  const float length = end ? end.distance : kLong;
+  return std::ranges::any_of(ways, [&](const Ref<InteractableDevice>& way) {
+    if (!way || way == Ref(&own)) return false;
+    const Vector3 there = way->Threshold() - place;
+    const float along = std::clamp(Vector3::Dot(there, line), 0.f, length);
+    return Vector3::Distance(there, line * along) < kNear;
+  });
+}
+
 /// Beside ways from room to room, where there is ground for them, so that their lines cross them.
 void LevelManager::LayTripwires() {
   constexpr float kInto = 5, kAside = 4.5f;  // metres from the middle of the way
-  int left = levelChoice->floorDefinition->tripwires;
+  struct Wire {
+    Vector3 place, line;
+    bool reachesAnother;
+  };
+  std::vector<Wire> wires;
   auto ways = typeZeroDevices;
   ListUtility::SortByChance(ways);
   for (const InteractableDevice& way : Alive(ways)) {
-    if (left == 0) return;
     const Transform& middle = *way.transform;
     const float side = Random::value() < 0.5f ? -1 : 1;
     const Vector3 place =
@@ -386,12 +404,15 @@ void LevelManager::LayTripwires() {
     const auto below = [](Vector3 at) {  // the sills of ways lie higher than the ground
       return Physics::Raycast(at + Vector3::Up, Vector3::Down, 1.3f, kSolidLayers);
     };
-    const Vector3 across = place - middle.Right() * kAside;
+    const Vector3 line = -middle.Right(), across = place + line * kAside;
     const RaycastHit ground = below(place);
     if (!ground || !below(across) || !isFree(place) || !isFree(across)) continue;
-    Instantiate(tripwirePrefab, ground.point, Quaternion::LookRotation(-middle.Right()));
-    --left;
+    wires.push_back({ground.point, line, ReachesAnother(ways, way, ground.point, line)});
   }
+  std::ranges::stable_partition(wires, [](const Wire& wire) { return !wire.reachesAnother; });
+  wires.resize(std::min<std::size_t>(wires.size(), levelChoice->floorDefinition->tripwires));
+  for (const Wire& wire : wires)
+    Instantiate(tripwirePrefab, wire.place, Quaternion::LookRotation(wire.line));
 }
 
 Routine LevelManager::SpawnActors() {

@@ -246,15 +246,31 @@ TEST(LevelBuild, HoldsSomebodyWhomTheMoonSendsToSleep) {
   }
 }
 
+/// Than its own way: whoever walks into one whose post stands far off does so again.
+static bool ReachesAnother(const StunnableBody& wire,
+                           const std::vector<Ref<InteractableDevice>>& ways) {
+  constexpr float kLong = 40, kNear = 8;  // metres
+  const Vector3 from = wire.transform->Position() + Vector3::Up * 1.2f;
+  const Vector3 line = wire.transform->Forward();
+  const RaycastHit end = Physics::Raycast(from, line, kLong, kSolidLayers);
+  return std::ranges::count_if(ways, [&](const auto& way) {
+           const Vector3 there = way->Threshold() - from;
+           const float along =
+               std::clamp(Vector3::Dot(there, line), 0.f, end ? end.distance : kLong);
+           return Vector3::Distance(there, line * along) < kNear;
+         }) > 1;
+}
+
 TEST(LevelBuild, LaysTripwiresAcrossWays) {
   for (int seed = 1; seed <= 6; ++seed) {
-    const BuiltLevel built(seed, 1 + seed % 6, "levels/kiln");
+    const BuiltLevel built(seed, 1 + seed % 6, seed % 2 == 0 ? "levels/kiln" : "levels/cistern");
     const auto& ways = built.level->typeZeroDevices;
     const auto crossesAWay = [&](const Ref<StunnableBody>& body) {
       constexpr float kHalfWay = 4.5f, kBefore = 5.1f;  // metres
       if (body->nameKey != "Tripwire") return false;
       EXPECT_TRUE(Physics::CheckSphere(body->transform->Position(), 0.02f, kSolidLayers))
           << "it hangs above the ground, seed " << seed;
+      EXPECT_FALSE(ReachesAnother(*body, ways)) << "seed " << seed;
       const Vector3 line = body->transform->Position() + body->transform->Forward() * kHalfWay;
       return std::any_of(ways.begin(), ways.end(), [&](const auto& way) {
         const Vector3 aside = way->transform->Position() - line;
