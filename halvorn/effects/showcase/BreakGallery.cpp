@@ -48,7 +48,7 @@ void BreakGallery::Update() {
 void BreakGallery::OnGUI() {
   if (things.empty() || !things[index_]) return;
   const GUIHeight sheet(kSheet);
-  const float top = kSheet - 70;
+  const float top = kSheet - 108;  // above the way out, as in a narrow window it reaches below
   GUI::Box({sheet.Width() / 2 - 150, top, 300, 56});
   GUI::Label({0, top + 6, sheet.Width(), 30},
              Localizer::Translate(things[index_]->Name(), Localizer::kThings),
