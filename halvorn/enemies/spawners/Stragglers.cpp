@@ -130,7 +130,7 @@ bool Stragglers::IsHeard(const StunnableBody& last) {
         Localizer::Translate("The last machine ends the level. Fire, and it comes", kHudTexts),
         noticeTime, [self = Ref(this)] {
           const auto player = PlayerCharacter::Instance();
-          return self && self->quiet_ >= self->patience &&
+          return self && self->quiet_ >= self->patience / 2 &&  // so soon in an alarm
                  LiveActorRegistry::LiveActors().size() == 1 && player &&
                  !player->outOfPlay;  // nobody can fire outside
         });

@@ -226,6 +226,23 @@ TEST_F(Alarm, PromisesTheLastMachineOnlyWhereItHasAPlace) {
   EXPECT_TRUE(isTold());
 }
 
+/// It was taken away as soon as it came, and never told again.
+TEST_F(Alarm, PromisesTheLastMachineAlsoToWhoIsShutIn) {
+  world.Spawn("hud/hud");
+  const auto room = EnterHall(), other = world.Create<Room>();
+  Box({0, 5, 50}, {100, 20, 1});
+  level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 150})};
+  level->actorSpawnPoints[0]->owner = other;
+  CallerOfMoles()->SpawnMany(1);
+  world.Run(2);
+  level->standardActorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
+  level->standardActorSpawnPoints[0]->owner = room;
+  ASSERT_TRUE(Raise());
+  level->gameObject->AddComponent<Stragglers>();
+  world.Run(7);
+  EXPECT_FALSE(Object::FindObjectsOfType<FadingNotice>().empty());
+}
+
 /// Nobody looks for them, either.
 TEST_F(Alarm, PromisesTheLastMachineAlsoWhereAMoonLetsItSleep) {
   world.Spawn("hud/hud");
