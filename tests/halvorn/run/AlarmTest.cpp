@@ -67,6 +67,15 @@ class Alarm : public Arena {
     player->currentArea = room;
     return room;
   }
+  /// The last mole stands that far ahead, and may come to him.
+  void LeaveOne(float ahead, Ref<Room> its, Ref<Room> his) {
+    level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, ahead})};
+    level->actorSpawnPoints[0]->owner = its;
+    CallerOfMoles()->SpawnMany(1);
+    world.Run(2);
+    level->standardActorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
+    level->standardActorSpawnPoints[0]->owner = his;
+  }
   bool Raise() { return alerts->TriggerAlert({0, 0, 20}, player->gameObject); }
 
   ContentRoller choice;
@@ -229,14 +238,9 @@ TEST_F(Alarm, PromisesTheLastMachineOnlyWhereItHasAPlace) {
 /// It was taken away as soon as it came, and never told again.
 TEST_F(Alarm, PromisesTheLastMachineAlsoToWhoIsShutIn) {
   world.Spawn("hud/hud");
-  const auto room = EnterHall(), other = world.Create<Room>();
+  const auto room = EnterHall();
   Box({0, 5, 50}, {100, 20, 1});
-  level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 150})};
-  level->actorSpawnPoints[0]->owner = other;
-  CallerOfMoles()->SpawnMany(1);
-  world.Run(2);
-  level->standardActorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
-  level->standardActorSpawnPoints[0]->owner = room;
+  LeaveOne(150, world.Create<Room>(), room);
   ASSERT_TRUE(Raise());
   level->gameObject->AddComponent<Stragglers>();
   world.Run(7);
@@ -247,12 +251,7 @@ TEST_F(Alarm, PromisesTheLastMachineAlsoToWhoIsShutIn) {
 TEST_F(Alarm, PromisesTheLastMachineAlsoWhereAMoonLetsItSleep) {
   world.Spawn("hud/hud");
   const auto room = EnterHall();
-  level->actorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 20})};
-  level->actorSpawnPoints[0]->owner = room;
-  CallerOfMoles()->SpawnMany(1);
-  world.Run(2);
-  level->standardActorSpawnPoints = {world.Create<ActorSpawnPoint>({0, 1, 30})};
-  level->standardActorSpawnPoints[0]->owner = room;
+  LeaveOne(20, room, room);
   const auto last = LiveActorRegistry::LiveActors().at(0)->GetComponent<StunnableBody>();
   const auto stragglers = level->gameObject->AddComponent<Stragglers>();
   stragglers->patience = stragglers->standoff = 2;
